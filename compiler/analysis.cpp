@@ -39,8 +39,7 @@ void Analysis::need(unsigned flags, unsigned all) {
     if (flags & NEEDS_SELF) usesSelf = true;
 }
 
-// -------------------------------------------------------------------------------------------------
-// Statements
+// ---- Statements ----
 
 void Analysis::declarations(const HandlerNode &handler) {
     for (const Declaration *first : {handler.parameters, handler.declarations})
@@ -240,8 +239,7 @@ bool Analysis::conditions(ConditionsStatement &node) {
     return statements(node.body) && returns && !sharesNext;
 }
 
-// -------------------------------------------------------------------------------------------------
-// Containers
+// ---- Containers ----
 
 void Analysis::target(ExpressionNode &container, bool changesText) {
     chunks(container.chunks);
@@ -304,8 +302,7 @@ void Analysis::arrayElement(ArrayElementRef &node) {
     list(node.indices, -type::NonZeroWord);
 }
 
-// -------------------------------------------------------------------------------------------------
-// Expressions
+// ---- Expressions ----
 
 void Analysis::list(ExpressionNode *first, TypeNumber wanted, ArrayUse arrays) {
     for (ExpressionNode *node = first; node; node = node->next) read(*node, wanted, arrays);

@@ -140,7 +140,7 @@ std::string_view Constants::contentsOf(Span literal) {
     return text;
 }
 
-// ------------------------------------------------------------------------------------------------- Writing
+// ---- Writing ----
 
 void Constants::write(const Constant &constant, TypeNumber wanted, const ExpressionNode &place) {
     if (call) engine::CDBRESETPLERR(*call);
@@ -299,8 +299,7 @@ bool Constants::writeNumber(const Constant &given, TypeNumber wanted, const Expr
     return true;
 }
 
-// ------------------------------------------------------------------------------------------------- The
-// engine
+// ---- The engine ----
 
 engine::CallRecord &Constants::engineCall() {
     if (!call) {

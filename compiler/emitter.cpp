@@ -72,7 +72,7 @@ void Emitter::byteAndWord(Opcode opcode, unsigned first, unsigned second) {
     moveBy(opcode);
 }
 
-// ------------------------------------------------------------------------------------------------- Places
+// ---- Places ----
 
 void Emitter::jump(Opcode opcode, Label &target) {
     begin(opcode);
@@ -118,7 +118,7 @@ void Emitter::resolve(Label &label) {
     label.chain = Label::NONE;
 }
 
-// ------------------------------------------------------------------------------------------------- The stack
+// ---- The stack ----
 
 void Emitter::drop(int bytes) {
     if (bytes == 0) return;
@@ -209,7 +209,7 @@ void Emitter::callCounted(int slot, int argumentBytes) {
     move(argumentBytes, data::opcodes[called.callKind].pushes);
 }
 
-// ------------------------------------------------------------------------------------------------- Constants
+// ---- Constants ----
 
 Emitter::Constant Emitter::constant(std::string_view bytes, bool isText) {
     uint16_t &first = firstWithHash[hashOf(bytes) % firstWithHash.size()];
@@ -278,7 +278,7 @@ void Emitter::systemVariable(Opcode opcode, unsigned link, unsigned cache, Const
     moveBy(opcode);
 }
 
-// ------------------------------------------------------------------------------------------------- The end
+// ---- The end ----
 
 void Emitter::addDebugEntry(DebugKind kind, Span span) {
     for (const unsigned number : {length, unsigned(span.start), unsigned(span.length)}) {

@@ -117,7 +117,7 @@ void Generator::translateMessages(TranslateMessagesBlock &node) {
     }
 }
 
-// ------------------------------------------------------------------------------------------------- Steps
+// ---- Steps ----
 
 void Generator::step(StepStatement &node) {
     const auto isWhole = [&](const ExpressionNode *bound) {
@@ -276,7 +276,7 @@ void Generator::stepNumber(StepStatement &node) {
     emitter.define(block.end);
 }
 
-// ------------------------------------------------------------------------------------------------- Ways out
+// ---- Ways out ----
 
 void Generator::jump(JumpStatement &node) {
     if (!innermost) fail(Error::NO_CONTROL_STRUCTURE, node);

@@ -18,7 +18,7 @@ int elementRoutine(TypeNumber elementType) {
 
 } // namespace
 
-// ------------------------------------------------------------------------------------------------- Slots
+// ---- Slots ----
 
 void Generator::pushSlot(int slot, int bytes, bool beside) {
     static constexpr Opcode own[] = {Opcode::OP_PUSH_LOCAL_WORD, Opcode::OP_PUSH_LOCAL_DWORD,
@@ -46,7 +46,7 @@ void Generator::popSlot(int slot, int bytes, bool beside, bool mayBelong) {
         emitter.word(own[size], slot);
 }
 
-// ------------------------------------------------------------------------------------------------- Variables
+// ---- Variables ----
 
 // Its kind of initial value, the hash with the high word first, and the name.
 Emitter::Constant Generator::systemName(const Variable &variable) {
@@ -95,8 +95,7 @@ bool Generator::mayBelong(const ExpressionNode &node) {
            !as<ArgumentList>(&node);
 }
 
-// -------------------------------------------------------------------------------------------------
-// Properties
+// ---- Properties ----
 
 TypeNumber Generator::property(const CatalogueEntry *entry, uint16_t number, const ExpressionNode &node) {
     if (!entry || entry->get < 0) fail(Error::NOT_GETTABLE, node);
@@ -191,8 +190,7 @@ TypeNumber Generator::containerValue(ExpressionNode &node, const Place *place, b
     return array.elementType;
 }
 
-// -------------------------------------------------------------------------------------------------
-// Assignments
+// ---- Assignments ----
 
 Generator::Place Generator::prepare(ExpressionNode &container, Placement placement) {
     Place place{&container};

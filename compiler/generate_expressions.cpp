@@ -73,7 +73,7 @@ void Generator::keywordObject(KeywordObject object) {
     emitter.byte(Opcode::OP_PUSH_SYSVALUE, unsigned(object));
 }
 
-// ------------------------------------------------------------------------------------------------- Chunks
+// ---- Chunks ----
 
 void Generator::chunkValue(ExpressionNode &node, TypeNumber wanted) {
     const ChunkSource source = chunkSource(node);
@@ -130,7 +130,7 @@ void Generator::chunks(const ChunkExpr *first, ChunkSource source) {
     }
 }
 
-// ------------------------------------------------------------------------------------------------- Operators
+// ---- Operators ----
 
 TypeNumber Generator::unary(UnaryExpr &node) {
     const Routine &routine = operatorRoutine(node);
@@ -248,7 +248,7 @@ void Generator::jumpIfLogical(bool when, BinaryExpr &top, Label &target) {
     }
 }
 
-// ------------------------------------------------------------------------------------------------- Calls
+// ---- Calls ----
 
 TypeNumber Generator::functionCall(FunctionCallExpr &node) {
     const CatalogueEntry &entry = *functionEntry(node.function);
@@ -363,8 +363,7 @@ int Generator::pushReversed(ExpressionNode *first, bool asMessage) {
     return int(nodes.size());
 }
 
-// -------------------------------------------------------------------------------------------------
-// References
+// ---- References ----
 
 TypeNumber Generator::reference(PageRefExpr &node) {
     const bool isObject = node.token == Token::TOK_TOOLNAME;

@@ -97,8 +97,7 @@ void Generator::own(const ExpressionNode &node) {
     if (variable && variable->isSystem() && !node.chunks) emitter.op(Opcode::OP_OWN_PERSISTENT);
 }
 
-// -------------------------------------------------------------------------------------------------
-// Containers
+// ---- Containers ----
 
 void Generator::containerCommand(ContainerCommand &node) {
     if (node.token == Token::TOK_PUT) return put(node);
@@ -215,7 +214,7 @@ void Generator::clear(ExpressionNode &node) {
     store(place, empty, false);
 }
 
-// ------------------------------------------------------------------------------------------------- Messages
+// ---- Messages ----
 
 void Generator::send(SendStatement &node) {
     const bool forwards = node.token == Token::TOK_FORWARD;
@@ -297,7 +296,7 @@ void Generator::forward(StatementNode &node) {
     emitter.op(Opcode::OP_FORWARD);
 }
 
-// ------------------------------------------------------------------------------------------------- Objects
+// ---- Objects ----
 
 void Generator::select(SelectStatement &node) {
     ExpressionNode *what = node.operands;
@@ -417,7 +416,7 @@ void Generator::sort(SortStatement &node) {
     emitter.call(builtin::EndPageSort);
 }
 
-// ------------------------------------------------------------------------------------------------- Libraries
+// ---- Libraries ----
 
 // The declaration of the functions is a constant: how each one is called stands in it as a small handler.
 void Generator::linkLibrary(LinkDllStatement &node) {
@@ -502,7 +501,7 @@ std::string Generator::callSequence(const DllFunctionDecl &function, uint8_t &ad
     return code;
 }
 
-// ------------------------------------------------------------------------------------------------- Variables
+// ---- Variables ----
 
 void Generator::startVariables() {
     for (Variable *variable = scope.first(); variable; variable = variable->next) {

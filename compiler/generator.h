@@ -43,7 +43,7 @@ public:
     void value(ExpressionNode &node) { value(node, node.wantedType); }
 
 private:
-    // ------------------------------------------------------------------------------------------- Expressions
+    // ---- Expressions ----
     void value(ExpressionNode &node, TypeNumber wanted);
     void wholeValue(ExpressionNode &node, TypeNumber wanted); // its chunks left aside
     // The same in the type in which it comes; that is the answer. Not for names without a variable. Arrays
@@ -77,7 +77,7 @@ private:
         if (node.span.length) emitter.debugEntry(DebugKind::EXPRESSION, node.span);
     }
 
-    // ------------------------------------------------------------------------------------------- Containers
+    // ---- Containers ----
     // A container that gets a value. What it consists of is evaluated first and once: objects, indices, the
     // place of a chunk.
     struct Place {
@@ -120,7 +120,7 @@ private:
     void pushTemporary(int slot, int bytes) { pushSlot(slot, bytes, isBeside); }
     void popTemporary(int slot, int bytes) { popSlot(slot, bytes, isBeside); }
 
-    // ------------------------------------------------------------------------------------------- Statements
+    // ---- Statements ----
     void statement(StatementNode &node);
     void command(StatementNode &node);
     void containerCommand(ContainerCommand &node);
@@ -140,7 +140,7 @@ private:
     void startVariable(const Variable &variable);
     void startArray(const Variable &variable);
 
-    // ------------------------------------------------------------------------------------------- Blocks
+    // ---- Blocks ----
     // The structures that `break`, `continue` and `return` can leave. The numbers are those of the search.
     enum class Control : uint8_t { DO, WHILE, CONDITIONS, HANDLER, STEP, WHEN, CONTEXT };
     struct Block {

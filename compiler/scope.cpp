@@ -123,7 +123,7 @@ Variable &Scope::use(Name &name) {
     return variable;
 }
 
-// ------------------------------------------------------------------------------------------------- Uses
+// ---- Uses ----
 
 void Scope::noteRead(Name &name, TypeNumber wanted) {
     Variable &variable = noted(name);
@@ -151,7 +151,7 @@ void Scope::noteAssignment(Variable &variable, Name &from, bool asNumber) {
     transfers.push_back({&variable, &from, asNumber});
 }
 
-// ------------------------------------------------------------------------------------------------- Decisions
+// ---- Decisions ----
 
 void Scope::settle(Frame &frame, bool isBeside, bool runsTexts) {
     for (Variable *variable = variables; variable; variable = variable->next) {

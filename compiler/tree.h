@@ -106,8 +106,7 @@ const T *as(const SyntaxNode *node) {
     return node && node->kind == T::KIND ? static_cast<const T *>(node) : nullptr;
 }
 
-// ----------------------------------------------------------------------------------------------------
-// Expressions
+// ---- Expressions ----
 
 struct ChunkExpr;
 
@@ -289,8 +288,7 @@ struct NamedConstant : ExpressionNode {
     int16_t number = 0;
 };
 
-// -----------------------------------------------------------------------------------------------------
-// Statements
+// ---- Statements ----
 
 // A command: its token selects the routine (keywords of data/catalogue.tsv). Some have no routine or need
 // more than its call: TOK_GET, TOK_ASK, TOK_ASKPASSWORD, TOK_GO, TOK_RESET, TOK_CLEAR and the plain forms of
@@ -394,7 +392,7 @@ struct LinkDllStatement : StatementNode {
     DllFunctionDecl *functions = nullptr;
 };
 
-// ------------------------------------------------------------------------------------------------ Control
+// ---- Control ----
 // structures
 
 struct BlockStatement : StatementNode {
@@ -461,8 +459,7 @@ struct TranslateMessagesBlock : BlockStatement { // no body
     TranslateMessageClause *clauses = nullptr;
 };
 
-// -----------------------------------------------------------------------------------------------------------
-// Handlers
+// ---- Handlers ----
 
 enum class DeclarationKind : uint8_t { PARAMETER = 0, LOCAL = 1, SYSTEM = 2 };
 

@@ -92,8 +92,7 @@ void TreeBuilder::build(const ProductionInfo &info, Symbol *symbols) {
     symbols->node = made;
 }
 
-// ---------------------------------------------------------------------------------------------------------------
-// Parts
+// ---- Parts ----
 
 const Symbol *TreeBuilder::symbol(int index) const {
     if (index >= production->partCount) return nullptr;
@@ -229,8 +228,7 @@ void TreeBuilder::menuList() {
     made = menus;
 }
 
-// ------------------------------------------------------------------------------------------------------------
-// Handlers
+// ---- Handlers ----
 
 void TreeBuilder::startHandler() {
     handler = arena.make<HandlerNode>();

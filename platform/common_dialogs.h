@@ -13,7 +13,7 @@
 
 namespace platform {
 
-// --- files
+// ---- Files ----
 
 constexpr unsigned OFN_READONLY = 1; // the box is checked; after the dialog: it was
 constexpr unsigned OFN_OVERWRITEPROMPT = 2;
@@ -61,7 +61,7 @@ constexpr int driveList = 1137;
 constexpr int readOnlyBox = 1040;
 constexpr int commonHelpButton = 1038; // font dialogs as well
 
-// --- fonts
+// ---- Fonts ----
 
 constexpr unsigned CF_SCREENFONTS = 1;
 constexpr unsigned CF_PRINTERFONTS = 2;

@@ -13,7 +13,7 @@
 
 namespace platform {
 
-// --- BUTTON
+// ---- BUTTON ----
 
 constexpr uint32_t BS_PUSHBUTTON = 0;
 constexpr uint32_t BS_DEFPUSHBUTTON = 1;
@@ -37,7 +37,7 @@ constexpr unsigned BM_SETSTYLE = WM_USER + 4; // style, lo paint
 constexpr int BN_CLICKED = 0;
 constexpr int BN_DOUBLECLICKED = 5; // radio buttons and owner-drawn ones
 
-// --- EDIT
+// ---- EDIT ----
 
 constexpr uint32_t ES_LEFT = 0;
 constexpr uint32_t ES_CENTER = 1;
@@ -82,7 +82,7 @@ constexpr int EN_UPDATE = 0x400; // before it shows
 constexpr int EN_ERRSPACE = 0x500;
 constexpr int EN_MAXTEXT = 0x501;
 
-// --- LISTBOX
+// ---- LISTBOX ----
 
 constexpr uint32_t LBS_NOTIFY = 1;
 constexpr uint32_t LBS_SORT = 2;
@@ -145,7 +145,7 @@ constexpr int LBN_KILLFOCUS = 5;
 constexpr int listChosen = 100, listLeft = 101;
 constexpr unsigned LIST_OPENED = WM_USER + 200; // to it: 1 it has appeared and takes the mouse, 0 it goes
 
-// --- COMBOBOX
+// ---- COMBOBOX ----
 
 constexpr uint32_t CBS_SIMPLE = 1;       // the list always shows
 constexpr uint32_t CBS_DROPDOWN = 2;     // a field with a list that opens
@@ -199,7 +199,7 @@ constexpr int CBN_CLOSEUP = 8;
 constexpr int CBN_SELENDOK = 9;
 constexpr int CBN_SELENDCANCEL = 10;
 
-// --- STATIC. The mouse goes through it.
+// ---- STATIC. The mouse goes through it. ----
 
 constexpr uint32_t SS_LEFT = 0;
 constexpr uint32_t SS_CENTER = 1;
@@ -218,7 +218,7 @@ constexpr uint32_t SS_NOPREFIX = 0x80;
 constexpr unsigned STM_SETICON = WM_USER + 0; // icon. The old one
 constexpr unsigned STM_GETICON = WM_USER + 1;
 
-// --- SCROLLBAR. The thumb does not move by itself: whoever gets WM_HSCROLL or WM_VSCROLL sets the position.
+// ---- SCROLLBAR. The thumb does not move by itself: whoever gets WM_HSCROLL or WM_VSCROLL sets the position. ----
 
 constexpr uint32_t SBS_HORZ = 0;
 constexpr uint32_t SBS_VERT = 1;
@@ -227,7 +227,7 @@ constexpr uint32_t SBS_LEFTALIGN = 2;
 constexpr uint32_t SBS_BOTTOMALIGN = 4;
 constexpr uint32_t SBS_RIGHTALIGN = 4;
 
-// --- lists of files
+// ---- Lists of files ----
 
 constexpr unsigned DDL_READWRITE = 0;
 constexpr unsigned DDL_READONLY = 0x0001;

@@ -29,7 +29,7 @@ constexpr int IDIGNORE = 5;
 constexpr int IDYES = 6;
 constexpr int IDNO = 7;
 
-// --- templates
+// ---- Templates ----
 
 struct DialogControl {
     std::string windowClass; // "BUTTON"
@@ -59,7 +59,7 @@ using data::DialogRow;
 DialogTemplate layOutDialog(std::span<const DialogRow> rows);
 DialogTemplate systemDialog(int number); // one of the table's; without controls when there is none
 
-// --- running
+// ---- Running ----
 
 // The value of EndDialog, -1 when the dialog cannot be made. `value` comes with WM_INITDIALOG.
 int64_t DialogBoxParam(Module module, const DialogTemplate &dialog, Window owner, DialogProcedure procedure,
@@ -92,7 +92,7 @@ constexpr unsigned DM_GETDEFID = WM_USER + 0;
 constexpr unsigned DM_SETDEFID = WM_USER + 1;
 constexpr int DC_HASDEFID = 0x534B;
 
-// --- controls of a dialog, by id
+// ---- Controls of a dialog, by id ----
 
 Window GetDlgItem(Window dialog, int id);
 int GetDlgCtrlID(Window control);
@@ -113,7 +113,7 @@ Window GetNextDlgTabItem(Window dialog, Window control, bool previous);
 MessageValue GetDialogBaseUnits();             // lo width, hi height of the system font
 void MapDialogRect(Window dialog, Rect &rect); // from dialog units to pixels
 
-// --- message boxes
+// ---- Message boxes ----
 
 constexpr unsigned MB_OK = 0;
 constexpr unsigned MB_OKCANCEL = 1;
@@ -134,7 +134,7 @@ constexpr unsigned MB_TASKMODAL = 0x2000;   // all top-level windows of the task
 // a headless machine nobody sees the box: the next prepared answer is taken, or else the default button.
 int MessageBox(Window owner, std::string_view text, std::string_view title, unsigned style);
 
-// --- answers for a headless machine
+// ---- Answers for a headless machine ----
 
 // For the next message box: a button (IDYES), and a part that its text must have.
 void prepareAnswer(int button, std::string_view partOfText = {});

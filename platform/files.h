@@ -120,6 +120,7 @@ char currentDrive();
 bool setCurrentDrive(char letter);
 std::string currentDirectory(char drive = 0);   // full path; 0: the current drive
 int setCurrentDirectory(std::string_view name); // of the drive in the name; does not change the drive
+std::string userDocuments();                    // the folder in which users keep their work
 // Where the document lies with which the task works. OF_SEARCH looks there next after the current directory.
 void setDocumentFolder(std::function<std::string()> folder);
 std::string documentFolder();

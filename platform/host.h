@@ -118,7 +118,9 @@ struct HostWork {
     std::optional<Window> active;   // is to have the keyboard, in place of one that the user has chosen
     std::optional<Point> pointer;   // where it is to be moved
     std::optional<WindowDrag> drag; // only when movesWindows()
-    bool clipboard = false;         // something has been copied, or everything taken off
+    std::optional<bool>
+        awaitsClick;        // a menu or a list is open: any click closes it, also one beside our windows
+    bool clipboard = false; // something has been copied, or everything taken off
     bool beep = false;
 };
 HostWork takeHostWork();
@@ -145,6 +147,10 @@ public:
     virtual bool movesWindows() const { return false; }
     virtual bool showsIcons() const { return false; }
 };
+
+// For a host whose desktop has gone, wherever it finds that out: ends all programs as they stand, and then the
+// process.
+[[noreturn]] void endWithoutDesktop();
 
 // No user sees the windows: the machine is headless, or runs a console program. Boxes answer themselves then.
 bool isUnseen();

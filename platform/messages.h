@@ -104,7 +104,7 @@ struct CompareItem {
     LParam data2;
 };
 
-// --- the queue
+// ---- The queue ----
 //
 // A retrieval looks in this order: work sent by other tasks is done, posted messages, WM_QUIT, mouse and
 // keys, WM_PAINT of the first damaged window, WM_TIMER of the timer longest due. The baton is handed on only
@@ -143,7 +143,7 @@ inline LResult GetMessageExtraInfo() {
 // For tests: how many posted messages a queue holds; 0 makes every post fail.
 void setQueueLimit(size_t messages);
 
-// --- timers
+// ---- Timers ----
 
 using TimerProcedure = Callback<void(Window window, unsigned message, unsigned id, uint32_t ticks)>;
 

@@ -63,7 +63,11 @@ int runOnDesktop(const ProgramCall &call, const std::string &file) {
     }
     std::vector<Monitor> monitors;
     const std::unique_ptr<Host> desktop = openDesktop(call.module, inOneWindow, monitors);
-    host = desktop.get();
+    const struct Shown {
+        explicit Shown(std::atomic<Host *> &host, Host *desktop) : host(host) { host = desktop; }
+        ~Shown() { host = nullptr; }
+        std::atomic<Host *> &host;
+    } shown(host, desktop.get()); // signals may come until the end
     {
         const TaskHere here(machine);
         setMonitors(std::move(monitors));

@@ -72,7 +72,7 @@ struct WindowRecord {
     Icon icon() const { return ownIcon ? ownIcon : windowClass->data.icon; } // when it is minimised
     Menu menu() const { return isChild() ? Menu() : Menu(menuOrId.lo()); }
 
-    // --- the rest belongs to the code in windows/
+    // ---- The rest belongs to the code in windows/ ----
 
     ExtraBytes extra;
     std::vector<std::pair<uint16_t, MessageValue>> properties; // by atom

@@ -30,7 +30,7 @@ private:
     uint16_t atom_ = 0;
 };
 
-// --- classes
+// ---- Classes ----
 
 struct WindowClass {
     std::string name;
@@ -54,7 +54,7 @@ MessageValue SetClassLong(Window window, int offset, MessageValue value); // the
 uint16_t GetClassWord(Window window, int offset);
 uint16_t SetClassWord(Window window, int offset, uint16_t value);
 
-// --- creation
+// ---- Creation ----
 
 // What WM_NCCREATE, WM_CREATE and the creation hook are given.
 struct CreateData {
@@ -86,7 +86,7 @@ LResult DefWindowProc(Window window, unsigned message, WParam wParam, LParam lPa
 LResult CallWindowProc(WindowProcedure procedure, Window window, unsigned message, WParam wParam,
                        LParam lParam);
 
-// --- state
+// ---- State ----
 
 bool IsWindow(Window window);
 bool IsChild(Window parent, Window window);
@@ -117,7 +117,7 @@ bool SetProp(Window window, const NameOrAtom &name, MessageValue value);
 MessageValue GetProp(Window window, const NameOrAtom &name);
 MessageValue RemoveProp(Window window, const NameOrAtom &name);
 
-// --- place and order
+// ---- Place and order ----
 
 // For insertAfter instead of a sibling.
 constexpr Window HWND_TOP{0};
@@ -173,7 +173,7 @@ Task GetWindowTask(Window window);
 // Top-level windows of a task, front to back, until the callback answers false. Answers its last result.
 bool EnumTaskWindows(Task task, const Callback<bool(Window, MessageValue)> &visit, MessageValue value);
 
-// --- activation, focus, capture: one of each in the machine. The setters answer the previous one.
+// ---- Activation, focus, capture: one of each in the machine. The setters answer the previous one. ----
 
 Window GetActiveWindow();
 Window SetActiveWindow(Window window); // 0 when the window is stale, hidden or disabled
@@ -183,7 +183,7 @@ Window GetCapture();
 Window SetCapture(Window window);
 void ReleaseCapture();
 
-// --- scroll bars: SB_HORZ and SB_VERT are a window's own, SB_CTL that of a SCROLLBAR control
+// ---- Scroll bars: SB_HORZ and SB_VERT are a window's own, SB_CTL that of a SCROLLBAR control ----
 
 struct ScrollRange {
     int least = 0, greatest = 0;

@@ -14,7 +14,6 @@ for command in check tree; do
 done
 
 # It makes a book under the very name that it is given, but not in place of a protected one.
-rm -f Small.qvn
 echo 'name of this page = "First"' > small.txt
 "$1" make Small.qvn small.txt
 "$1" tree Small.qvn | grep -q 'Page id .* "First"'
@@ -23,7 +22,6 @@ chmod a-w Small.qvn
 
 # What readers have written stays: in a book that is made anew under another name, in one that is changed by a script
 # where it is.
-rm -f cards*.qvn
 echo 'name of this page = "First"' > cards.txt
 "$1" make cards.qvn cards.txt
 "$1" make cards.qvn cards.txt
@@ -40,7 +38,6 @@ example() { # TOPIC NUMBER
     awk -v wanted="$2" '/^    / { if (!isIn++) ++number; if (number == wanted) print substr($0, 5); next } { isIn = 0 }' \
         "$(dirname "$0")/../help/topics/$1" | sed 's/^~ //'
 }
-rm -f my*.qvn
 example 1-first-page.txt 2 > add.txt
 example 6-files.txt 1 > my.txt
 example 6-files.txt 3 > update.txt
@@ -67,6 +64,13 @@ done
 # Transitions come to their end, though nobody watches.
 printf 'send newPage\nfxDissolve slow to page 1\nname of this page = "First"\n' > slow.txt
 "$1" make slow.qvn slow.txt
+
+# What the book does by itself doesn't begin.
+cat > busy.txt <<'END'
+script of this book = "to handle idle" & CRLF & "createFile ""idle.txt""" & CRLF & "closeFile ""idle.txt""" & CRLF & "end"
+END
+"$1" make busy.qvn busy.txt
+[ ! -e idle.txt ] || fail "bookfile make lets the book work by itself"
 "$1" tree slow.qvn | grep -q 'Page id .* "First"'
 
 # A mistake is told with its line, one in a script that a line brings as well.

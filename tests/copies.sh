@@ -4,7 +4,6 @@
 set -e
 fail() { echo "$1"; exit 1; }
 
-rm -f *.png
 for book in tour shapes looks; do
     cp "$3/$book.qvn" $book.qvn # another test may have it open
     pages=$("$2" tree $book.qvn | sed -n 's/^  pageCount: //p')

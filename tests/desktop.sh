@@ -13,7 +13,6 @@ is_modal() { xdotool getactivewindow | xargs xprop _NET_WM_STATE -id | grep -q M
 is_open() { xprop -id "$window" WM_STATE | grep -q "state: $1"; }
 readonly desktop="#336699" caption="#000080" plain="#FFFFFF" other="#000000"
 
-rm -rf settings
 open_display "$2" "$desktop"
 xev -geometry 300x600+20+40 -name other -event button >clicks.txt &
 soon xdotool search --onlyvisible --name '^other$' >/dev/null
@@ -70,9 +69,12 @@ xdotool mouseup 1
 colour_is 700 125 "$desktop" || fail "Something stays where the window was."
 
 # Keys: the menu by Alt, a letter in it, Enter for the default button.
-xdotool key alt+w
+xdotool mousemove 340 300 key alt+w # the menu comes below the pointer
+soon colour_is 440 330 "#000000" # a line between its items
 shot menu
-xdotool key q
+xdotool mousemove 1270 890 click 1 # on the desktop, which takes no keyboard
+soon colour_is 440 330 $plain
+xdotool key alt+w key q
 soon is_modal # else Alt+Tab leads to its owner, which sends the user back to it
 shot question
 xdotool key Return
@@ -151,8 +153,10 @@ soon colour_is 300 125 $caption
 drag 320 125 960 225
 xdotool mouseup 1
 shot right
-xdotool mousemove 960 225 click --repeat 2 1
-soon colour_is 1271 15 "#C0C0C0" # its last box
+fills() { # by its last box; the window manager may still have the mouse at first
+    colour_is 1271 15 "#C0C0C0" || ! xdotool mousemove 1187 225 click 1
+}
+soon fills
 shot filled
 colour_is 635 15 "$desktop" || fail "It also lies on the other monitor."
 xdotool key alt+F4
@@ -171,6 +175,31 @@ soon title_is "Demo - Yes"
 xdotool key alt+F4
 wait $demo || fail "The program has ended with code $?."
 echo "Xft.dpi: 96" | xrdb -merge
+
+# Who has just logged in may start it before the window manager. Its dialogs are windows of their own then, too.
+kill $manager
+wait $manager || true
+(sleep 0.5; exec "$2" >manager.txt 2>&1) &
+start "$1"
+xdotool key alt+w key q
+soon is_modal
+xdotool key n
+soon title_is "Demo - No"
+
+# A press beside an open list closes it, and counts: here it moves the dialog. The mouse is free again then.
+xdotool key alt+w key e
+soon colour_is 500 256 $caption
+xdotool mousemove 801 337 click 1
+soon colour_is 600 351 $caption # the first line of the list
+shot list
+drag 500 256 600 400
+xdotool mouseup 1
+leaves() { xdotool key Escape; colour_is 300 125 $caption; } # the window manager may still have the keyboard
+soon leaves
+xdotool key alt+w
+soon colour_is 340 230 "#000000"
+xdotool key Escape key Escape key alt+F4
+wait $demo || fail "The program has ended with code $?."
 
 # One ordinary window for those who want it. The main window fills it, and it grows for others.
 echo -e "[Quorvane]\ndesktop=window" >settings/quorvane/qv40.ini

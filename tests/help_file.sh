@@ -1,7 +1,7 @@
 #!/bin/sh
 # help_file.sh QV40RUN BOOK: without a handbook, or with a damaged one, the user reads one sentence.
 set -e
-rm -rf program && mkdir program
+mkdir program
 ln "$(dirname "$1")"/*.so "$1" program 2>/dev/null || cp "$(dirname "$1")"/*.so "$1" program
 cp "$2" book.qvn # another test may have the book open
 cat > help.scenario <<END

@@ -13,7 +13,6 @@ make_book() { # its name, and its script from the input
     "$bookfile" make "$1.qvn" making.txt
 }
 program=$1 bookfile=$2
-rm -rf ./*
 make_book busy <<'END'
 to handle fill
   draw button from 200,200 to 1800,700; script of selection = "to handle buttonClick" & CRLF & "while true" & CRLF & "x = 1" & CRLF & "end" & CRLF & "end"

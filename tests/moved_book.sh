@@ -2,7 +2,6 @@
 # moved_book.sh QV40RUN: what a book keeps of itself goes with it. Saved under another name and moved to another folder,
 # when the old file has gone, it finds its own pages and objects.
 set -e
-rm -rf ./*
 mkdir elsewhere
 cp "$(dirname "$0")/resources/sun.bmp" .
 cat > kept.scenario <<'END'

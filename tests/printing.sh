@@ -1,6 +1,5 @@
 #!/bin/sh
 # printing.sh QV40RUN BOOK: prints the tour and lists, and looks for their words in the files.
-rm -f ./*.pdf
 mkdir -p settings
 cp "$2" tour.qvn # another test may have the book open
 cat >settings/win.ini <<END

@@ -1,7 +1,7 @@
 #!/bin/sh
 # program_book.sh QV40RUN BOOK: a book that is saved as a program starts by its own name, wherever it lies.
 set -e
-rm -rf "a folder" && mkdir "a folder"
+mkdir "a folder"
 printf '%s\n' 'script save as exe "a folder\tour.exe", true' > save.scenario
 printf '%s\n' 'expect "true" pageCount of this book > 1' > open.scenario
 cp "$2" book.qvn # another test may have the book open

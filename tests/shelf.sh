@@ -1,8 +1,8 @@
 #!/usr/bin/env bash
-# shelf.sh QV40RUN SAMPLES: what a reader has written into a book of the shelf is there after the books were made anew.
+# shelf.sh QV40RUN SAMPLES: what a reader has written into a book of the shelf is there after the books were made anew,
+# and where there is nothing of theirs they get the new ones.
 set -euo pipefail
 export HOME=$PWD/home
-rm -rf home samples
 mkdir home
 cp -r "$2" samples
 shelf() { # the folder of the reader's copies
@@ -25,7 +25,9 @@ END
 (ulimit -f 64 && shelf) >errors.txt 2>&1 || true
 cmp samples/album.qvn "$(shelf)/album.qvn"
 open "$1" write.scenario
-cp samples/quiz.qvn samples/people.qvn # a new version of the book
+cp samples/quiz.qvn samples/people.qvn # new versions of both books
+cp samples/quiz.qvn samples/album.qvn
 cp samples/tour.qvn "$(shelf)/shelf.qvn" # by another book
 cmp samples/shelf.qvn "$(shelf)/shelf.qvn"
 open "$1" read.scenario
+cmp samples/album.qvn "$(shelf)/album.qvn" # nobody has written into the old one

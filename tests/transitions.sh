@@ -2,7 +2,6 @@
 # transitions.sh QV40RUN: pages and colours come by every command for effects. In the end all looks as without one.
 set -euo pipefail
 fail() { echo "$1"; exit 1; }
-rm -f ./*.png
 
 commands=("fxDissolve fast" "fxWipe left fast" "fxWipe right fast" "fxWipe top fast" "fxWipe bottom fast"
           "fxZoom fast")

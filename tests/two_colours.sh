@@ -1,7 +1,6 @@
 #!/usr/bin/env bash
 # two_colours.sh QV40RUN: on a screen with black and white alone, each of these steps can be seen.
 set -euo pipefail
-rm -f -- *.png
 number=10
 {
     echo 'size 480 380

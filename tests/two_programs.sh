@@ -5,7 +5,6 @@ set -euo pipefail
 . "$(dirname "$0")/unseen_display.sh"
 need identify
 program=$1
-rm -rf ./*
 cp "$(dirname "$0")"/../graphics/readers/samples/photo.jpg .
 
 # Both books do the same when a letter is typed: copy, or paste and tell what is on the page then.

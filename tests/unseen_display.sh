@@ -32,6 +32,7 @@ open_display() { # with this window manager, colour and size
     export DISPLAY=":$(cat display.txt)" HOME=$PWD
     xsetroot -solid "$2"
     "$1" >manager.txt 2>&1 &
+    manager=$!
     soon is_managed
     # Sanitizer builds also see what a library below SDL never frees.
     echo "leak:libdbus-1.so" >leaks.txt

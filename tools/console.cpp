@@ -1,6 +1,7 @@
 #include "tools/console.h"
 
 #include "data/lookup.h"
+#include "platform/files/file_system.h"
 #include "platform/machine.h"
 #include "platform/machine/end_signals.h"
 #include "platform/system.h"
@@ -21,6 +22,8 @@ int run(const Command &command, const Arguments &arguments) {
     options.headless = false; // what it has to tell goes to standard error
     platform::Machine machine(options);
     const platform::TaskHere task(machine);
+    // Also among the files from which this program is built: whoever works there does so on purpose.
+    platform::shared<platform::FileSystem>().openToBooks(platform::followLinks("."));
     try {
         command.run(arguments);
         return 0;

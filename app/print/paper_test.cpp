@@ -10,8 +10,6 @@
 #include "platform/surface.h"
 #include "support/effects/memory_image.h"
 
-#include <algorithm>
-
 namespace app {
 namespace {
 
@@ -87,12 +85,6 @@ TEST_F(OnPaper, TextsHaveTheLinesOfTheScreen) {
 
 // In what a save writes meanwhile, and on pages that nobody has seen before.
 TEST_F(OnPaper, NothingIsLeftOfPrinting) {
-    const auto file = [&](const std::string &name) { return '"' + folder() + '/' + name + '"'; };
-    const auto quoted = [&](const std::string &name) {
-        std::string path = file(name);
-        std::ranges::replace(path, '/', '\\');
-        return path.insert(1, "C:");
-    };
     const auto contents = [&](const std::string &name) {
         std::ostringstream bytes;
         bytes << std::ifstream(folder() + '/' + name, std::ios::binary).rdbuf();
@@ -103,13 +95,14 @@ TEST_F(OnPaper, NothingIsLeftOfPrinting) {
         play("script send newPage\n" + makesFields + "script go to page 1; save changes to this book\n"), "");
     // Objects remember in their records that they have been drawn.
     const std::string looks = "script go to page 2\nscript go to page 1\n",
-                      saves = "save as " + quoted("copy.qvn") + ", true";
+                      saves = "save as \"C:\\copy.qvn\", true";
     std::string copy[2], picture[2];
     for (const bool prints : {false, true}) {
-        const std::string first = prints ? "script printerName = \"PDF,QVPDF,\" & " + quoted("a.pdf") +
-                                               "\nscript start spooler; print all pages; " + saves + "; end\n"
+        const std::string first = prints ? "script printerName = \"PDF,QVPDF,C:\\a.pdf\"\n"
+                                           "script start spooler; print all pages; " +
+                                               saves + "; end\n"
                                          : looks + "script " + saves + '\n';
-        EXPECT_EQ(play(first + "script go to page 2\nshot " + file("page.png") + '\n', "book.qvn"), "");
+        EXPECT_EQ(play(first + "script go to page 2\nshot \"" + folder() + "/page.png\"\n", "book.qvn"), "");
         copy[prints] = contents("copy.qvn");
         picture[prints] = contents("page.png");
     }

@@ -7,19 +7,13 @@
 #include "platform/printing.h"
 #include "platform/windows.h"
 
-#include <algorithm>
-
 namespace app {
 namespace {
 
 class PrintTest : public ProgramTest {
 protected:
     // A step after which jobs go into a file of the test's folder.
-    std::string choosesFile() const {
-        std::string path = folder() + "/a.pdf";
-        std::ranges::replace(path, '/', '\\');
-        return "script printerName = \"PDF,QVPDF,C:" + path + "\"\n";
-    }
+    static inline const std::string choosesFile = "script printerName = \"PDF,QVPDF,C:\\a.pdf\"\n";
 };
 
 TEST_F(PrintTest, SettingsTravelWithTheBook) {
@@ -79,7 +73,7 @@ TEST_F(PrintTest, ADamagedBlockDoesNoHarm) {
     settings.gutterWidth = 77;
     settings.leftMargin = 60000;
     std::string_view bytes(reinterpret_cast<const char *>(&settings), sizeof settings);
-    const std::string prints = choosesFile() + "script start spooler; print all pages; end spooler\n";
+    const std::string prints = choosesFile + "script start spooler; print all pages; end spooler\n";
     CDBSETVALUE(call, bookReference(), engine::property::printSettings, &bytes);
     EXPECT_EQ(play("expect \"1,1 pages 77 1440\" printerArrangement && printerStyle && printerGutterWidth && "
                    "printerLeftMargin\n" +
@@ -93,13 +87,13 @@ TEST_F(PrintTest, ADamagedBlockDoesNoHarm) {
 }
 
 TEST_F(PrintTest, StatementsOutsideOfASpoolerAreRefused) {
-    EXPECT_EQ(play(choosesFile() +
+    EXPECT_EQ(play(choosesFile +
                    "script sysSuspend = false; print 1 pages\n"
                    "expect \"8120\" sysErrorNumber\n"
                    // What a failing script leaves open is over with it, and prints what was there.
                    "script start spooler; print 1 pages; return null; end\n"
                    "script start spooler; print 0 pages; print 1 pages; end\n" +
-                   choosesFile() +
+                   choosesFile +
                    "script start spooler; start spooler; name of this page = sysErrorNumber; end; end\n"
                    "expect \"8166\" name of this page\n"),
               "");
@@ -122,7 +116,7 @@ TEST_F(PrintTest, ARecordGoesOnOnTheNextSheet) {
         "script sysSuspend = true\n";
     // A group that does not fit begins on a sheet of its own.
     for (const auto &[style, expected] : {std::pair{"columns", size_t{6}}, {"groups", size_t{7}}}) {
-        EXPECT_EQ(play(makesBook + choosesFile() + "script printerStyle = " + std::string(style) +
+        EXPECT_EQ(play(makesBook + choosesFile + "script printerStyle = " + std::string(style) +
                        "; start spooler; print all pages; end\n"),
                   "");
         std::ostringstream file;
@@ -139,7 +133,7 @@ TEST_F(PrintTest, HeadersAndFootersTravelWithTheBook) {
                    "script header of this book = \"Page ~p of the ~x \"\"report\"\"\" & CRLF & \"~D~t\"\n"
                    "script footer of this book = \"\"\"plain\"\"\"\n"
                    "script save changes to this book\n" +
-                   choosesFile() + "script start spooler; print 1 pages; end\n"),
+                   choosesFile + "script start spooler; print 1 pages; end\n"),
               "");
     EXPECT_TRUE(platform::fileFacts("C:\\A.PDF"));
     EXPECT_EQ(
@@ -185,15 +179,15 @@ TEST_F(PrintTest, PagesAreChosenByRangeBackgroundAndCondition) {
 TEST_F(PrintTest, ConditionsDoNotPrint) {
     giveScript(bookReference(),
                "to get prints\n start spooler\n print 1 pages\n end\n return sysErrorNumber\nend\n");
-    EXPECT_EQ(play(choosesFile() + "script printerConditions = \"prints() = 8166\"\n"
-                                   "script start spooler; print 1 pages; end\n"),
+    EXPECT_EQ(play(choosesFile + "script printerConditions = \"prints() = 8166\"\n"
+                                 "script start spooler; print 1 pages; end\n"),
               "");
     EXPECT_TRUE(platform::fileFacts("C:\\A.PDF"));
 }
 
 TEST_F(PrintTest, WhoGetsNoPaperIsToldWhy) {
     EXPECT_EQ(
-        play(choosesFile() +
+        play(choosesFile +
              "answer OK \"nothing to print.\"\nscript start spooler; end\n"
              "answer OK \"No pages match\"\n"
              "script printerConditions = \"false\"; start spooler; print 1 pages; end\n"
@@ -218,8 +212,8 @@ TEST_F(PrintTest, TroubleInASpoolerEndsWithIt) {
         SCOPED_TRACE(statements);
         giveScript(bookReference(), "to handle go\n " + statements + "\nend\n");
         act = [](Program &program) { EXPECT_TRUE(IsWindowEnabled(program.viewers.main().frame)); };
-        EXPECT_EQ(play(choosesFile() + "script sysError = null; sysSuspend = false; send go\nexpect \"" +
-                       error + "\" sysError\nscript act\n" + choosesFile() +
+        EXPECT_EQ(play(choosesFile + "script sysError = null; sysSuspend = false; send go\nexpect \"" +
+                       error + "\" sysError\nscript act\n" + choosesFile +
                        "script start spooler; print 1 pages; end spooler\n"),
                   "");
         EXPECT_EQ(platform::deleteFile("C:\\A.PDF"), 0);
@@ -242,9 +236,9 @@ TEST_F(PrintTest, ACancelledJobLeavesNothing) {
         EXPECT_TRUE(isEnabled());
         EXPECT_FALSE(IsWindow(dialog));
     };
-    EXPECT_EQ(play(choosesFile() + "script act\n"), "");
+    EXPECT_EQ(play(choosesFile + "script act\n"), "");
     EXPECT_FALSE(platform::fileFacts("C:\\A.PDF"));
-    EXPECT_EQ(play(choosesFile() + "script start spooler; print 1 pages; end\n"), "");
+    EXPECT_EQ(play(choosesFile + "script start spooler; print 1 pages; end\n"), "");
     EXPECT_TRUE(platform::fileFacts("C:\\A.PDF"));
 }
 

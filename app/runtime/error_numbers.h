@@ -14,6 +14,7 @@ inline constexpr uint16_t damagedScript = 8005, notShown = 8016, hasNoProperties
                           tooDeeplyNested = 8118, notAnObject = 8151, noSuchFunction = 8169,
                           clipboardFailed = 8182, noSuchWindow = 8200, notAFontStyle = 8218,
                           notAResourceType = 8302, notOpen = 8324, notForMainWindow = 8382,
-                          isBeingClosed = 8389, invalidParameter = 8395, extensionNotAdded = 8405;
+                          isBeingClosed = 8389, invalidParameter = 8395, extensionNotAdded = 8405,
+                          neededBeside = 8415;
 
 } // namespace app::errorNumber

@@ -67,8 +67,9 @@ public:
 
     // Tells the user. Scripts may run meanwhile.
     virtual void showScriptError(Runtime &, const ErrorReport &) {}
-    // A script has worked for a while: called again and again until it has done.
-    virtual void scriptWorksOn(Runtime &) {}
+    // A script has worked for a while: called again and again until it has done. False: it keeps the user
+    // from the program, who is to be asked whether it may go on.
+    virtual bool scriptWorksOn(Runtime &) { return true; }
     // Whether the user wants to stop a script that runs on and on. They have asked for that, or want to
     // leave.
     virtual bool askToStopScript(Runtime &, platform::Interruption) { return false; }

@@ -125,6 +125,15 @@ void moveInto(const Handbook &handbook, const platform::Rect &place) {
                within(place.top, size.height, room.top, room.bottom), size.width, size.height, true);
 }
 
+// It opens on the monitor of whoever reads it, in the same place as on the main one.
+void moveTo(Handbook &handbook, Window reader) {
+    const platform::Rect room = platform::roomAround(reader);
+    platform::Rect place = GetWindowRect(handbook.frame);
+    const platform::Point corner = platform::roomAround(place).topLeft();
+    OffsetRect(place, room.left - corner.x, room.top - corner.y);
+    moveInto(handbook, place);
+}
+
 bool leave(Handbook &handbook, Task reader) {
     const bool hasAsked = std::erase(handbook.readers, reader) > 0;
     std::erase_if(handbook.readers, [](Task other) { return !platform::IsTask(other); });
@@ -143,7 +152,11 @@ bool answer(Program &program, const HelpCall &call) {
     if (call.command == platform::HELP_QUIT) return leave(handbook, reader);
     const std::string path = pathOf(program, call.file);
     const bool isOpen = handbook.path == path && showsHandbook(program, handbook.frame);
-    if (!isOpen && !start(program, handbook, path)) return false;
+    const Window asking = call.window ? call.window : platform::GetActiveWindow();
+    if (!isOpen) {
+        if (!start(program, handbook, path)) return false;
+        moveTo(handbook, asking);
+    }
     const Window frame = handbook.frame;
     if (reader != GetWindowTask(frame) &&
         std::ranges::find(handbook.readers, reader) == handbook.readers.end())

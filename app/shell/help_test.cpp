@@ -58,6 +58,18 @@ TEST_F(HelpTest, TheHandbookClosesWithTheLastProgramThatHasAskedForIt) {
     EXPECT_EQ(open, (std::vector<size_t>{1, 1, 0}));
 }
 
+TEST_F(HelpTest, TheHandbookOpensOnTheMonitorOfTheBook) {
+    int left = 0;
+    act = [&](Program &) {
+        const platform::Window handbook = platform::GetActiveWindow();
+        EXPECT_TRUE(GetWindowText(handbook).starts_with("Handbook"));
+        left = GetWindowRect(handbook).left;
+    };
+    EXPECT_EQ(play("monitor -800 0 800 600\nscript position of mainWindow = -700,50\nkey F1\nscript act\n"),
+              "");
+    EXPECT_LT(left, 0);
+}
+
 TEST_F(HelpTest, DialogsLeadToTheirPages) {
     using Titles = std::vector<std::string>;
     const struct {

@@ -2,7 +2,7 @@
 
 #include "app/runtime/machine/machine.h"
 #include "app/runtime/script_errors.h"
-#include "app/shell/books/books.h"
+#include "app/shell/books/closing.h"
 #include "app/shell/input/focus.h"
 #include "app/shell/menus/menu_commands.h"
 #include "app/shell/messages.h"

@@ -3,6 +3,7 @@
 #include "app/runtime/script_errors.h"
 #include "app/shell/input/focus.h"
 #include "app/shell/viewers/painting.h"
+#include "engine/clients/after_call.h"
 #include "engine/status.h"
 #include "engine/values/conversion.h"
 #include "platform/clock.h"
@@ -19,6 +20,11 @@ bool isThere(Value object) {
 }
 
 namespace {
+
+// Nobody is told of a window whose book has just been closed.
+bool mayHear(const Program &program, const Viewer &viewer, Value receiver) {
+    return !program.leaving.isByForce && viewer.book && isThere(receiver);
+}
 
 struct Outcome {
     Value answer;
@@ -44,8 +50,16 @@ Outcome deliver(Program &program, Viewer &viewer, MessageKind kind, uint16_t mes
 
 bool tell(Program &program, Viewer &viewer, uint16_t message, Value receiver,
           std::span<const Value> arguments) {
+    if (engine::isCallRunning()) {
+        engine::afterCall([&program, &viewer, message,
+                           object = engine::Reference(engine::CDBREFVALUE(receiver)),
+                           given = std::vector(arguments.begin(), arguments.end())] {
+            tell(program, viewer, message, object, given);
+        });
+        return true;
+    }
     // What was under the mouse, or had the focus, may have been deleted since.
-    return program.leaving.isByForce || !isThere(receiver) ||
+    return !mayHear(program, viewer, receiver) ||
            !deliver(program, viewer, MessageKind::send, message, receiver, arguments).endsAll;
 }
 
@@ -56,7 +70,7 @@ bool isTrue(engine::CallRecord &call, Value answer) {
 
 std::optional<bool> ask(Program &program, Viewer &viewer, uint16_t message, Value receiver,
                         std::span<const Value> arguments) {
-    if (program.leaving.isByForce || !isThere(receiver)) return std::nullopt;
+    if (!mayHear(program, viewer, receiver)) return std::nullopt;
     program.runtime.errors.lastRun = ScriptErrors::RunEnd::regular;
     const Outcome outcome = deliver(program, viewer, MessageKind::get, message, receiver, arguments);
     if (outcome.hasFailed) return std::nullopt;

@@ -33,6 +33,7 @@
 #include "engine/values/objects.h"
 #include "engine/values/strings.h"
 #include "platform/format.h"
+#include "platform/host.h"
 #include "platform/input.h"
 #include "platform/machine.h"
 #include "platform/text.h"
@@ -89,6 +90,7 @@ Program::Program(const platform::ProgramStart &start) : start(start) {
 }
 
 Program::~Program() {
+    if (!platform::isUnseen()) keepUnsaved(*this); // the user's session has ended, or something has failed
     phase = Phase::closing; // nobody is told any more, also when the program is ended where it stands
     endWindowsOfTask(platform::GetCurrentTask()); // scripts may have put some of them elsewhere
     platform::own<Running>().program = nullptr;
@@ -194,12 +196,17 @@ void Program::showScriptError(Runtime &, const ErrorReport &error) {
     returnKeyboard(focus);
 }
 
-void Program::scriptWorksOn(Runtime &) {
-    sight.look();
+// As long as a script works, nobody can answer the question that is open.
+bool Program::scriptWorksOn(Runtime &) {
+    constexpr uint64_t patience = 2000, rest = 500;
+    const uint64_t now = platform::ticksNow();
+    if (now - std::exchange(workSeen_, now) > rest) workBegan_ = now;
+    return hasBoxOpen ? now - workBegan_ < patience : sight.mayGoOn();
 }
 
 bool Program::askToStopScript(Runtime &, platform::Interruption wish) {
     constexpr uint16_t stopQuestion = 7101;
+    if (hasBoxOpen) return true; // the user can't be asked, and waits
     const Viewer *const active = viewers.of(platform::GetActiveWindow());
     if (showMessage(stopQuestion, platform::MB_YESNO | platform::MB_ICONQUESTION) != platform::IDYES)
         return false;

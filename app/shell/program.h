@@ -8,6 +8,7 @@
 #include "app/runtime/messages/object_handlers.h"
 #include "app/runtime/runtime.h"
 #include "app/runtime/shell.h"
+#include "app/shell/books/closing.h"
 #include "app/shell/books/history.h"
 #include "app/shell/books/stubborn_books.h"
 #include "app/shell/dialogs/finding.h"
@@ -56,9 +57,10 @@ public:
     } phase = Phase::starting;
     Leaving leaving;
     Sight sight{*this};
-    unsigned booksTaken = 0;             // by the main window: so others know when it has another one
-    bool hasShownMain = false;           // or a script has said whether to
-    bool isActive = false;               // the user works in it
+    std::vector<AnsweredBook> answeredBooks;
+    unsigned booksTaken = 0;   // by the main window: so others know when it has another one
+    bool hasShownMain = false; // or a script has said whether to
+    bool isActive = false;     // the user works in it
     bool hasBoxOpen = false, hasDialogOpen = false;
     ModalWait *modal = nullptr; // the innermost viewer for which a script waits
     WindowTranslations translations;
@@ -79,7 +81,7 @@ public:
     bool askBookPassword(Runtime &runtime, engine::Value book, BookPassword kind) override;
     AfterFailure tellFailure(uint8_t status, bool mayRetry) override;
     void showScriptError(Runtime &runtime, const ErrorReport &error) override;
-    void scriptWorksOn(Runtime &runtime) override;
+    bool scriptWorksOn(Runtime &runtime) override;
     bool askToStopScript(Runtime &runtime, platform::Interruption wish) override;
     void scriptsHaveEnded(Runtime &runtime) override;
     void showChanges() override;
@@ -118,7 +120,8 @@ private:
         BookPassword kind;
     };
     std::vector<Granted> granted_;
-    bool refusesBooksAtStart_ = false; // the user, until the running script has ended
+    bool refusesBooksAtStart_ = false;      // the user, until the running script has ended
+    uint64_t workBegan_ = 0, workSeen_ = 0; // of a script
 
     bool begin();
     void setSystemBooks(bool atStart); // those with which the program starts

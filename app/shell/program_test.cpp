@@ -61,10 +61,8 @@ TEST_F(ProgramTest, ScriptsGoToAPageOfAnotherBook) {
     };
     std::string steps;
     for (const auto &[place, book, shown] : cases) {
-        std::string file = "C:" + folder() + "/" + book + ".qvn";
-        std::ranges::replace(file, '/', '\\');
-        steps += std::string("script go to ") + place + (*place ? " of" : "") + " book \"" + file +
-                 "\"\nexpect \"" + shown +
+        steps += std::string("script go to ") + place + (*place ? " of" : "") + " book \"C:\\" + book +
+                 ".qvn\"\nexpect \"" + shown +
                  "\" last word of caption of mainWindow && pageNumber of this page\n";
     }
     EXPECT_EQ(play(steps), "");
@@ -93,12 +91,8 @@ TEST_F(ProgramTest, SystemBooksLearnThatAnotherBookIsOpened) {
     giveScript(bookReference(), notes("linkSysBook unlinkSysBook EnterBook LeaveBook") + readsNotes);
     ASSERT_TRUE(CDBFILESAVEAS(call, client, "C:\\system.sbk"));
     giveScript(bookReference(), "to get nothing\n return 0\nend");
-    std::string other = "C:" + folder() + "/other.qvn";
-    std::ranges::replace(other, '/', '\\');
     EXPECT_EQ(play("script sysBooks = \"system.sbk\"\nexpect \"linkSysBook \" told()\n"
-                   "script go to book \"" +
-                   other +
-                   "\"\n"
+                   "script go to book \"C:\\other.qvn\"\n"
                    "expect \"LeaveBook unlinkSysBook linkSysBook\" words 1 to 3 of told()\n"),
               "");
 }
@@ -138,11 +132,8 @@ TEST_F(ProgramTest, AFileIsOnlyReplacedWhenTheUserWantsThat) {
 }
 
 TEST_F(ProgramTest, ABookThatAScriptHasChangedAsksWhenItIsNotUsedAnyMore) {
-    std::string other = "C:" + folder() + "/other.qvn";
-    std::ranges::replace(other, '/', '\\');
     ASSERT_TRUE(CDBFILESAVEAS(call, client, "C:\\other.qvn"));
-    EXPECT_EQ(play("script name of page 1 of book \"" + other +
-                   "\" = \"changed\"\n"
+    EXPECT_EQ(play("script name of page 1 of book \"C:\\other.qvn\" = \"changed\"\n"
                    "answer Yes \"Save current changes to: OTHER.QVN\"\n"
                    "script send new\n"),
               "");
@@ -154,13 +145,13 @@ TEST_F(ProgramTest, ABookThatAScriptHasChangedAsksWhenItIsNotUsedAnyMore) {
 }
 
 TEST_F(ProgramTest, WhatScriptsKnowOfABookGoesWithItToAnotherFile) {
-    EXPECT_EQ(play("script new viewer; name of it = \"other\"; open it\n"
-                   "script system svPage; svPage = this page; name of svPage = \"cover\"; save as \"" +
-                   folder() +
-                   "/copy.qvn\", true; name of svPage = name of svPage & 2\n"
-                   "expect \"cover2 true\" name of this page && (name of this book contains \"COPY.QVN\")\n"
-                   "expect \"cover2\" name of currentPage of viewer \"other\"\n"),
-              "");
+    EXPECT_EQ(
+        play("script new viewer; name of it = \"other\"; open it\n"
+             "script system svPage; svPage = this page; name of svPage = \"cover\"; save as \"copy.qvn\", "
+             "true; name of svPage = name of svPage & 2\n"
+             "expect \"cover2 true\" name of this page && (name of this book contains \"COPY.QVN\")\n"
+             "expect \"cover2\" name of currentPage of viewer \"other\"\n"),
+        "");
 }
 
 TEST_F(ProgramTest, APageThatItsOwnScriptRemovesTakesNoOtherAlong) {
@@ -287,9 +278,7 @@ TEST_F(ProgramTest, LibrariesUseOpenFilesSetCaptionsAndLearnWhatIsSeen) {
         EXPECT_EQ(view.originX, 20);
     };
     EXPECT_EQ(play("script magnify 4; sysPageScroll = 300,0\n"
-                   "script createFile \"" +
-                   named("notes.txt") + "\"\nscript act\nscript closeFile \"" + named("notes.txt") +
-                   "\"\n"
+                   "script createFile \"notes.txt\"\nscript act\nscript closeFile \"notes.txt\"\n"
                    "expect \"Go\" caption of item 1 of objects of this page\n"),
               "");
 }
@@ -380,11 +369,9 @@ TEST_F(ProgramTest, BooksThatCannotBeOpenedAreReported) {
              std::fill(book.begin() + 600, book.end(), '\0'); // only the header is whole
          }}};
     engine::PageObject &box = add(engine::objectClass::Rectangle, {1440, 1440, 2880, 2880});
-    std::string folderName = "C:" + folder() + "/";
-    std::ranges::replace(folderName, '/', '\\');
     for (const Case &one : cases) {
         giveScript(referenceTo(box),
-                   "to handle ButtonClick\n go to book \"" + folderName + one.file + "\"\nend");
+                   std::string("to handle ButtonClick\n go to book \"C:\\") + one.file + "\"\nend");
         const std::string isUsable = "expect \"1 7\" pageNumber of this page && 3 + 4\n";
         EXPECT_EQ(play(""), "");
         if (one.spoil) {
@@ -458,13 +445,8 @@ TEST_F(ProgramTest, ABookOpensForWhoeverKnowsItsPassword) {
                    "expect \"\" name of this page\n"),
               "");
 
-    const auto pathOf = [&](const std::string &name) {
-        std::string path = "C:" + folder() + "/" + name;
-        std::ranges::replace(path, '/', '\\');
-        return path;
-    };
     // It is asked again when two others have been opened since.
-    const auto goTo = [&](const std::string &name) { return "script go to book \"" + pathOf(name) + "\"\n"; };
+    const auto goTo = [&](const std::string &name) { return "script go to book \"C:\\" + name + "\"\n"; };
     const auto isThere = [](const std::string &name) {
         return "expect \"" + name + "\" last word of caption of mainWindow\n";
     };
@@ -478,7 +460,7 @@ TEST_F(ProgramTest, ABookOpensForWhoeverKnowsItsPassword) {
         "");
 
     // A script may know it.
-    const std::string secret = pathOf("secret.qvn");
+    const std::string secret = "C:\\secret.qvn";
     ASSERT_TRUE(CDBFILESAVEAS(call, client, "C:\\secret.qvn"));
     const std::string_view none;
     CDBSETVALUE(call, bookReference(), engine::property::password, &none, BookPassword::open);

@@ -9,6 +9,7 @@
 #include "app/shell/scripts_from_outside.h"
 #include "engine/objects/page_test_fixture.h"
 
+#include <filesystem>
 #include <fstream>
 #include <functional>
 #include <sstream>
@@ -48,28 +49,30 @@ protected:
         return engine::Reference(ReferenceFromObject(call, &object));
     }
 
-    // Saves the book and plays a scenario with it. What the program has written to the error stream.
+    // Saves the book and plays a scenario with it, on a machine whose drive C: is the test's folder, too.
+    // What the program has written to the error stream.
     std::string play(const std::string &steps) {
         EXPECT_TRUE(CDBFILESAVEAS(call, client, "C:\\book.qvn", {.overwrite = true})) << int{call.status};
         return play(steps, "book.qvn");
     }
-    // The same with another file of the test's folder.
+    // The same with another file of the test's folder, where all files that scripts name without a path lie.
     std::string play(const std::string &steps, const std::string &file) {
         const std::string scenario = folder() + "/steps.scenario";
-        std::ofstream(scenario) << "size 800 600\n" << steps;
+        std::ofstream(settings() + "/host.ini") << "[drives]\nC=" << folder() << '\n';
+        std::ofstream(scenario) << "size 800 600\nsettings \"" << settings() << "\"\n" << steps;
         testing::internal::CaptureStderr();
         platform::ScenarioScripts scripts = scenarioScripts();
         scripts.run = [&, run = scripts.run](const std::string &statements) {
             statements == "act" ? act(program()) : run(statements);
         };
+        const std::filesystem::path before = std::filesystem::current_path();
+        std::filesystem::current_path(folder());
         const int result = platform::playScenario(scenario, "QV40RUN", folder() + "/" + file, scripts);
+        std::filesystem::current_path(before);
         const std::string errors = testing::internal::GetCapturedStderr();
         EXPECT_EQ(result == 0, errors.empty()) << errors;
         return errors;
     }
-
-    // As scripts that are played name a file of the test's folder.
-    std::string named(const std::string &file) const { return "C:" + folder() + '/' + file; }
 
     std::function<void(Program &)> act; // what the step `script act` does
     ObjectHandlers handlers;

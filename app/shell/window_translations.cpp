@@ -27,6 +27,14 @@ LResult XDLLTRANSWINPROC(Window window, unsigned message, WParam wParam, LParam 
 
 } // namespace
 
+// By which users leave a viewer: scripts hear of them, but can't take them away.
+static bool isForLeaving(Program &program, Window window, unsigned message) {
+    using namespace platform;
+    constexpr unsigned messages[] = {WM_CLOSE,      WM_QUERYENDSESSION, WM_ENDSESSION,    WM_SYSCOMMAND,
+                                     WM_SYSKEYDOWN, WM_NCHITTEST,       WM_NCLBUTTONDOWN, WM_NCLBUTTONDBLCLK};
+    return std::ranges::find(messages, message) != std::end(messages) && program.viewers.of(window);
+}
+
 void WindowTranslations::begin(Window window) {
     current_ = window;
     const auto [place, isNew] = windows_.try_emplace(window.number());
@@ -81,7 +89,9 @@ LResult WindowTranslations::translate(Program &program, Window window, unsigned 
     const auto found = place->second.messages.find(message);
     const std::shared_ptr<const Translation> translation =
         found == place->second.messages.end() ? nullptr : found->second;
+    const bool takesAway = translation && translation->order > Order::after;
     const bool asksScript = translation && !isForControls(window, message) &&
+                            !(takesAway && isForLeaving(program, window, message)) &&
                             !program.runtime.switches.suspendsMessages &&
                             program.phase != Program::Phase::closing;
     LResult answer = 0;

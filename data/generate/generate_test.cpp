@@ -3,15 +3,32 @@
 
 #include <gtest/gtest.h>
 
+#include <cstdlib>
+#include <filesystem>
 #include <fstream>
+#include <stdexcept>
 
 namespace {
 
 using namespace generate;
 
+// For the tables of one test.
+class Folder {
+public:
+    Folder() {
+        if (!mkdtemp(path_.data())) throw std::runtime_error("No temporary folder can be made for the test.");
+    }
+    ~Folder() { std::filesystem::remove_all(path_); }
+    std::string operator/(const std::string &name) const { return path_ + '/' + name; }
+
+private:
+    std::string path_ = testing::TempDir() + "generate-test-XXXXXX";
+};
+
 // What the generator says to a table of this text, with "T" in place of the path.
 std::string faultOf(const std::string &text, bool records = false) {
-    static const std::string path = testing::TempDir() + "generate_test.tsv";
+    const Folder folder;
+    const std::string path = folder / "table.tsv";
     std::ofstream(path) << text;
     try {
         const Table table(path);
@@ -41,14 +58,14 @@ TEST(Generator, FaultsOfTablesHaveAPlace) {
 }
 
 TEST(Generator, RowsCanStandForThoseOfAnotherTable) {
-    const std::string folder = testing::TempDir();
-    std::ofstream(folder + "words.tsv") << "# Word: r\nkind:text\tword:text\tnumber:u8\n"
+    const Folder folder;
+    std::ofstream(folder / "words.tsv") << "# Word: r\nkind:text\tword:text\tnumber:u8\n"
                                            "each fruits sort=tree,hidden!=yes\tfruit\t{name}\t{code}\n"
                                            "fruit\tpear\t9\nother\tpear\t8\n";
-    std::ofstream(folder + "fruits.tsv")
+    std::ofstream(folder / "fruits.tsv")
         << "# Fruit: r\ncode:u8\tname:text\tsort\thidden\n"
            "1\tapple\ttree\t\n2\tpear\ttree\t\n3\tmelon\t\t\n4\tplum\ttree\tyes\n";
-    std::vector<Table> tables = {Table(folder + "words.tsv"), Table(folder + "fruits.tsv")};
+    std::vector<Table> tables = {Table(folder / "words.tsv"), Table(folder / "fruits.tsv")};
     expandRows(tables);
     std::string rows;
     for (const Row &row : tables[0].rows)

@@ -14,6 +14,7 @@
 #include "engine/clients/reference_table.h"
 #include "engine/ole/live_objects.h"
 #include "engine/resources/resources.h"
+#include "engine/scripts/handler_cache.h"
 #include "engine/status.h"
 #include "engine/text/text.h"
 #include "platform/machine.h"
@@ -34,9 +35,17 @@ BookList &bookList() {
 
 constexpr uint16_t bookInHeader = 16; // offset of the reference of the Book record
 
+// Those that it has replaced are again what lies at their paths.
+void giveBackNames(const BookFile &book) {
+    bookList().books.forEach([&](uint16_t, BookFile &known) {
+        if (known.replacedBy == book.number) known.replacedBy = 0;
+    });
+}
+
 void dropIfUnused(BookFile &book) {
     if (book.file || book.users || book.references || book.calls) return;
     SavedContext::forget(&book);
+    giveBackNames(book);
     bookList().books.remove(book.number);
 }
 
@@ -47,6 +56,15 @@ BookFile *newEntry(CallRecord &call) {
     book->number = number;
     book->stamp = ++bookList().stamps;
     return book;
+}
+
+// References may have outlived an earlier opening.
+BookFile *knownAt(std::string_view path) {
+    BookFile *found = nullptr;
+    bookList().books.forEach([&](uint16_t, BookFile &known) {
+        if (known.path == path && !known.replacedBy) found = &known;
+    });
+    return found;
 }
 
 // ---- Older books ----
@@ -110,8 +128,11 @@ bool isComplete(CallRecord &call, data::Book &book) {
            fail(call, status::damaged);
 }
 
+// The file may have another content than when it was open last.
 bool attach(CallRecord &call, BookFile &book, StoreFile file) {
     book.file = file;
+    book.stamp = ++bookList().stamps;
+    HCACHEPURGE();
     setClientOf(call, file, &book);
     book.path = ObjFileName(call, file);
     book.reference = ObjRef(OBJGETHDRLONG(call, file, bookInHeader));
@@ -159,12 +180,7 @@ BookFile *openBookFile(CallRecord &call, std::string_view path) {
         OBJFILECLOSE(call, file, true); // it has been opened once more
         return open;
     }
-    // References may have outlived an earlier opening.
-    const std::string found = ObjFileName(call, file);
-    BookFile *book = nullptr;
-    bookList().books.forEach([&](uint16_t, BookFile &known) {
-        if (known.path == found) book = &known;
-    });
+    BookFile *book = knownAt(ObjFileName(call, file));
     if (!book) book = newEntry(call);
     if (!book) {
         CallRecord ignored;
@@ -178,22 +194,25 @@ BookFile *openBookFile(CallRecord &call, std::string_view path) {
 
 bool openAgain(CallRecord &call, BookFile &book) {
     if (book.file) return true;
-    if (book.path.empty()) return fail(call, status::objectNotFound);
+    if (book.path.empty() || book.replacedBy) return fail(call, status::objectNotFound);
     const StoreFile file = openStore(call, book.path);
     return file && attach(call, book, file);
 }
 
 bool continueInCopy(CallRecord &call, Value book, std::string_view path) {
     BookFile *const old = bookBehind(book);
-    const StoreFile file = old && !old->file ? openStore(call, path) : StoreFile();
+    if (!old || old->file) return false;
+    BookFile *const there = openBookFile(call, path);
+    if (!there || there->users || there->calls || !closeBookFile(call, *there, true)) return false;
+    const StoreFile file = openStore(call, path);
     if (!file) return false;
-    const std::string found = ObjFileName(call, file);
-    bool isKnown = false;
-    bookList().books.forEach(
-        [&](uint16_t, const BookFile &known) { isKnown |= &known != old && known.path == found; });
-    if (!isKnown) return attach(call, *old, file);
-    OBJFILECLOSE(call, file, true);
-    return false;
+    giveBackNames(*old);
+    if (BookFile *const replaced = knownAt(ObjFileName(call, file)); replaced && replaced != old)
+        replaced->replacedBy = old->number;
+    const uint32_t stamp = old->stamp;
+    const bool isAttached = attach(call, *old, file);
+    old->stamp = stamp; // the content is the same
+    return isAttached;
 }
 
 namespace {

@@ -23,7 +23,7 @@ namespace engine {
 
 struct BookFile {
     uint16_t number = 0; // in reference values
-    uint32_t stamp = 0;  // which no other book has had since the engine started
+    uint32_t stamp = 0;  // of its content: no other has had it since the engine started
     std::string path;    // canonical; empty for a book that was never saved
     StoreFile file;      // none: it is closed
     Locked<data::Book> record;
@@ -31,9 +31,9 @@ struct BookFile {
     std::unique_ptr<ClassTable> classes;
     PlaceOfBackground lastFound; // as long as the order of the pages stays
     unsigned users = 0, references = 0, calls = 0;
-    Client editor;                              // who may change it; anybody when none
-    bool isClosing = false;                     // as soon as no call runs in it
-    bool saveNext = false, discardNext = false; // what the user has answered to CDBQUERYMULTISAVE
+    uint16_t replacedBy = 0; // another book was saved under its name: what refers to this one means that
+    Client editor;           // who may change it; anybody when none
+    bool isClosing = false;  // as soon as no call runs in it
 
     bool isChanged() const;
 };

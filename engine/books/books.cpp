@@ -3,6 +3,7 @@
 #include "engine/books/book_file.h"
 #include "engine/books/viewers.h"
 #include "engine/clients/clients.h"
+#include "engine/clients/reference_table.h"
 #include "engine/clients/references.h"
 #include "engine/editing/undo.h"
 #include "engine/ole/live_objects.h"
@@ -16,6 +17,7 @@
 #include "utilities/files.h"
 
 #include <algorithm>
+#include <optional>
 
 namespace engine {
 namespace {
@@ -144,9 +146,16 @@ bool CDBFILESAVEAS(CallRecord &call, Client client, std::string_view target, Sav
                    ? copyAsProgram(call, book.file, target, how.overwrite, currentBookType, iconOf(book))
                    : OBJFILECOPY(call, book.file, target, how.overwrite, currentBookType);
     };
-    if (copy()) return true;
-    const bool isFree = call.status == status::targetIsOpenBook && closeUnused(call, target);
-    return isFree && copy();
+    const bool isCopied =
+        copy() || (call.status == status::targetIsOpenBook && closeUnused(call, target) && copy());
+    if (!isCopied || how.asProgram) return isCopied;
+    return BookToRead(call, target).get() != nullptr;
+}
+
+bool writeCopy(CallRecord &call, Value book, std::string_view target) {
+    const BookFile *const present = bookBehind(book);
+    if (!present || !present->file) return fail(call, status::objectNotFound);
+    return OBJFILECOPY(call, present->file, target, false, currentBookType);
 }
 
 namespace {
@@ -203,47 +212,44 @@ bool isOpenElsewhere(const BookFile &book) {
     });
 }
 
-} // namespace
-
-bool CDBQUERYMULTISAVE(CallRecord &call, Client client, bool allBooks, const BookQuerySave &ask) {
-    const Thread *const thread = threadWith(call, client, true);
-    if (!thread) return false;
-    CDBMULTISAVE(call, false);
-    const SavedContext context;
-    const uint16_t own = thread->book->number;
-    for (const uint16_t number : allBooks ? openBooks() : std::vector<uint16_t>{own}) {
-        BookFile *book = openBook(number);
-        if (!book || isOpenElsewhere(*book)) continue;
-        const SaveAnswer answer = askFor(*book, ask);
-        if (answer == SaveAnswer::cancel) {
-            CDBMULTISAVE(call, false);
-            return fail(call, status::stoppedByUser);
-        }
-        book = openBook(number);
-        if (!book) continue;
-        book->saveNext = answer == SaveAnswer::save;
-        book->discardNext = answer == SaveAnswer::discard;
-    }
-    return true;
-}
-
-bool CDBMULTISAVE(CallRecord &call, bool doIt) {
+struct AnsweredBook {
+    uint16_t number;
+    SaveAnswer answer;
+};
+// Nothing, with status 78, when the user has cancelled.
+std::optional<std::vector<AnsweredBook>> askForAll(CallRecord &call, const BookQuerySave &ask) {
     call.status = 0;
-    uint8_t firstFailure = 0;
+    const SavedContext context;
+    std::vector<AnsweredBook> answered;
     for (const uint16_t number : openBooks()) {
         BookFile *const book = openBook(number);
-        if (!book) continue;
-        const bool save = std::exchange(book->saveNext, false),
-                   discard = std::exchange(book->discardNext, false);
-        if (!doIt) continue;
-        CallRecord own;
-        if (save && !saveBookFile(own, *book)) {
-            book->saveNext = true;
-            if (!firstFailure) firstFailure = own.status;
-        }
-        if (discard) ObjFileClearChanged(own, book->file);
+        if (!book || !book->isChanged() || isOpenElsewhere(*book)) continue;
+        answered.push_back({number, askFor(*book, ask)});
+        if (answered.back().answer == SaveAnswer::cancel)
+            return fail(call, status::stoppedByUser), std::nullopt;
     }
-    return !firstFailure || fail(call, firstFailure);
+    return answered;
+}
+
+} // namespace
+
+bool CDBQUERYMULTISAVE(CallRecord &call, const BookQuerySave &ask) {
+    return askForAll(call, ask).has_value();
+}
+
+bool CDBMULTISAVE(CallRecord &call, const BookQuerySave &ask) {
+    const auto answered = askForAll(call, ask);
+    if (!answered) return false;
+    for (const AnsweredBook &each : *answered) {
+        BookFile *const book = openBook(each.number);
+        if (book && each.answer == SaveAnswer::save && !saveBookFile(call, *book)) return false;
+    }
+    // Those that are open only through references have nobody who closes them.
+    for (const AnsweredBook &each : *answered) {
+        BookFile *const book = openBook(each.number);
+        if (book && each.answer == SaveAnswer::discard && !book->users) closeBookFile(call, *book, true);
+    }
+    return true;
 }
 
 // ---- References ----

@@ -30,17 +30,19 @@ bool CDBFILECLOSE(CallRecord &call, Client client, bool discard);
 // Status 121: the book is older, and programs of its time can't read it any more when it is saved. `force`
 // does it.
 bool CDBFILESAVE(CallRecord &call, Client client, bool force = false);
-// Writes a copy. The client goes on with its own book: it opens the copy to continue there. Status 43: there
-// is such a file, 77: it is in use.
+// Writes a copy, and makes sure that it can be opened. The client goes on with its own book: it opens the
+// copy to continue there. Status 43: there is such a file, 77: it is in use.
 struct SaveAs {
     bool overwrite = false, force = false;
     bool asProgram = false; // a file that starts the system with this book
 };
 bool CDBFILESAVEAS(CallRecord &call, Client client, std::string_view target, SaveAs how = {});
 // After the last client has left a book for a copy of it: references to the book and what is in it go on with
-// the copy. False: somebody still has the old one, or refers to one that the copy has replaced.
+// the copy, and so do those to a book that the copy has replaced. False: somebody still has the old one.
 bool continueInCopy(CallRecord &call, Value book, std::string_view path);
 bool saveBookFile(CallRecord &call, BookFile &book);
+// A copy as the book is now, in a new file. Everybody goes on with the book.
+bool writeCopy(CallRecord &call, Value book, std::string_view target);
 
 // Copies pages of another book, by its path, into that of the client. Status 105: it is the same, 46: there
 // is no room for so much, and those of message transferPages. On failure the book is as it was.
@@ -57,13 +59,18 @@ struct BookCloseRequest {
     Value book;
     std::string path;
 };
-enum class SaveAnswer : uint8_t { cancel = 2, save = 6, discard = 7 };
+enum class SaveAnswer : uint8_t {
+    cancel = 2,
+    save = 6,
+    discard = 7, // the changes go when the book closes, and not before
+    stay = 8     // it doesn't close now
+};
 using BookQuerySave = platform::Callback<SaveAnswer(const BookCloseRequest &)>;
 
-// Asks for each changed book, or only that of the client. False, with status 78, when the user has cancelled.
-// CDBMULTISAVE then does what was answered, or forgets it. Called again, it saves the books that it couldn't.
-bool CDBQUERYMULTISAVE(CallRecord &call, Client client, bool allBooks, const BookQuerySave &ask);
-bool CDBMULTISAVE(CallRecord &call, bool doIt);
+// Before books close: asks for each changed one that no other program has open. False, with status 78, when
+// the user has cancelled. CDBMULTISAVE asks likewise, and then saves what is wanted.
+bool CDBQUERYMULTISAVE(CallRecord &call, const BookQuerySave &ask);
+bool CDBMULTISAVE(CallRecord &call, const BookQuerySave &ask);
 
 // A list of system books with those behind it that open books name themselves, which may be none. The same
 // value when it has them all; no value when memory is short.

@@ -195,7 +195,7 @@ TEST_F(Books, OfOtherProgramsAreTheirOwnBusiness) {
     });
     CDBSETVALUE(call, call.page, property::name, &changed);
     int asked = 0;
-    EXPECT_TRUE(CDBQUERYMULTISAVE(call, client, true, [&](const BookCloseRequest &) {
+    EXPECT_TRUE(CDBQUERYMULTISAVE(call, [&](const BookCloseRequest &) {
         ++asked;
         return SaveAnswer::discard;
     }));
@@ -278,6 +278,21 @@ TEST_F(Books, TakeTheirReferencesAlongToACopy) {
     EXPECT_EQ(CDBQUERYFILEPATH(call, second), "C:\\COPY.QVN");
     EXPECT_EQ(nameOf(second) + nameOf(background), "SecondPlain");
     EXPECT_EQ(nameOf(deleted), "");
+    EXPECT_EQ(call.status, status::objectNotFound);
+}
+
+TEST_F(Books, TakeThePlaceOfTheOneThatTheyReplace) {
+    ASSERT_TRUE(CDBFILESAVEAS(call, client, "C:\\LETTER.QVN"));
+    const Reference letter(CDBCREATEBOOKREF(call, "C:\\LETTER.QVN", client));
+    const Reference itsPage(CDBCREATEPAGEREF(call, letter, pageKind::first, {}));
+    const Reference page(call.page);
+    ASSERT_TRUE(setName(page, "New"));
+    ASSERT_TRUE(CDBFILESAVEAS(call, client, "C:\\LETTER.QVN", {.overwrite = true})) << int{call.status};
+    ASSERT_TRUE(CDBVIEWNONE(call, client) && CDBFILECLOSE(call, client, true));
+    ASSERT_TRUE(continueInCopy(call, call.book, "C:\\LETTER.QVN"));
+    EXPECT_EQ(nameOf(page), "New");
+    EXPECT_TRUE(CDBSAMEVALUEP(letter, call.book, Sameness::book));
+    EXPECT_EQ(nameOf(itsPage), "");
     EXPECT_EQ(call.status, status::objectNotFound);
 }
 

@@ -1,6 +1,9 @@
 #include "engine/books/layer_check.h"
 
+#include "data/lookup.h"
+#include "data/parts.h"
 #include "engine/classes/id_table.h"
+#include "engine/classes/names.h"
 #include "engine/classes/near_arrays.h"
 #include "engine/objects/object_list.h"
 
@@ -20,18 +23,29 @@ public:
             if (!isSound(place, 0)) return false;
         if (call_.status) return false;
         for (const IdEntry &entry : idEntries(call_, &layer_, layer_.ids))
-            if (!isRecord(entry.object)) return false;
+            if (!isObject(entry.object)) return false;
         return !call_.status;
     }
 
 private:
-    bool isRecord(Near<void> place) const { return nearRecord(&layer_, place.offset, 1); }
+    // Of a class that pages have, and as long as its class wants it: everybody writes to its fields.
+    bool isObject(Near<void> place) const {
+        const std::span<uint8_t> bytes = nearBytes(&layer_, place.offset);
+        if (bytes.empty()) return false;
+        const uint16_t classId = classOf(bytes.data());
+        const auto *const facts = data::find(data::classes, &data::ObjectClass::id, classId);
+        const bool isOnPages =
+            isFromLibrary(classId) || isHotword(classId) || (facts && facts->marks & classMark::drawn);
+        return isOnPages && data::visitByClass(classId, bytes, [](auto &) {});
+    }
 
     bool isSound(ObjectPlace place, int depth) {
         const PageObject *const object = nearRecord(&layer_, place);
-        if (!object || depth > mostGroups || seen_[place.offset]) return false;
+        if (!object || !isObject(Near<void>(place.offset)) || depth > mostGroups || seen_[place.offset])
+            return false;
         seen_.set(place.offset);
-        if (object->parent && !isRecord(object->parent)) return false;
+        const Near<void> parent = object->parent;
+        if (parent && parent.offset != principalOffset && !isObject(parent)) return false;
         if (classOf(object) != data::Group::classId) return true;
         const auto *const group = nearRecord(&layer_, Near<data::Group>(place.offset));
         if (!group) return false;

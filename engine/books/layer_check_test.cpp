@@ -50,6 +50,11 @@ TEST_F(LayerCheck, RefusesPagesWhoseListsLeadAstray) {
     EXPECT_EQ(statusWith(group.memberCount, 1000), status::damaged);
     EXPECT_EQ(statusWith(member.object, placeOf(&single)), status::damaged) << "on the page and in a group";
     EXPECT_EQ(statusWith(member.object, placeOf(&inGroup)), 0);
+    auto &classId = reinterpret_cast<data::Stored<uint16_t> *>(&single)[-1];
+    EXPECT_EQ(statusWith(classId, objectClass::Picture), status::damaged)
+        << "its record is too short for that";
+    EXPECT_EQ(statusWith(classId, 0), status::damaged);
+    EXPECT_EQ(statusWith(classId, objectClass::Ellipse), 0);
 
     member.object.offset = placeOf(&group); // in itself
     OBJTOUCH(layer->record);

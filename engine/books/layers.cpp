@@ -155,13 +155,17 @@ bool LayerLoad(CallRecord &call, Layer &layer) {
 int positionOf(CallRecord &call, Layer &layer) {
     call.status = 0;
     if (!layer.exists()) return fail(call, status::objectNotFound), -1;
-    const uint32_t stamp = layerData().positionStamp;
-    if (layer.position >= 0 && layer.positionStamp == stamp) return layer.position;
+    if (layer.position >= 0 && layer.positionStamp == layerData().positionStamp) return layer.position;
     if (!openAgain(call, *layer.book)) return -1;
     const LayerKind kind = layer.isPage() ? LayerKind::page : LayerKind::background;
     const OrderedLayer found = PageOrder(call, *layer.book->record, kind).of(layer.reference);
-    layer.positionStamp = stamp;
-    return layer.position = found ? found.position : -1;
+    keepPosition(layer, found ? found.position : -1);
+    return layer.position;
+}
+
+void keepPosition(Layer &layer, int position) {
+    layer.position = position;
+    layer.positionStamp = layerData().positionStamp;
 }
 
 // ---- For those who change books ----

@@ -87,6 +87,7 @@ Layer *layerByNumber(uint16_t number);
 bool LayerLoad(CallRecord &call, Layer &layer);
 // Where it stands among the pages, or the backgrounds, of its book. -1, with a status, when it is gone.
 int positionOf(CallRecord &call, Layer &layer);
+void keepPosition(Layer &layer, int position); // that somebody has just found
 
 // ---- For those who change books ----
 

@@ -3,6 +3,7 @@
 #include "engine/books/book_file.h"
 #include "engine/books/page_order.h"
 #include "engine/classes/class_table.h"
+#include "engine/clients/after_call.h"
 #include "engine/clients/clients.h"
 #include "engine/clients/reference_table.h"
 #include "engine/clients/references.h"
@@ -61,7 +62,7 @@ LayerPointer FindPageLayer(CallRecord &call, BookFile &book, uint16_t kind, Mess
         return {};
     }
     LayerPointer page = layerOf(call, book, found.layer);
-    if (page && found.id) page->position = found.position;
+    if (page && found.id) keepPosition(*page, found.position);
     return page;
 }
 
@@ -171,14 +172,14 @@ bool enterInBook(CallRecord &call, Client client) {
 bool CDBVIEWPAGE(CallRecord &call, Client client, uint16_t kind, MessageValue key) {
     if (!enterInBook(call, client)) return false;
     const LayerPointer page = FindPageLayer(call, *context().book, kind, key);
-    return page && showPage(call, client, page, ViewPageMode::repaint);
+    return page && runCall(call, [&] { return showPage(call, client, page, ViewPageMode::repaint); });
 }
 
 bool CDBVIEWPAGEVALUE(CallRecord &call, Client client, Value page, ViewPageMode mode) {
     if (!enterInBook(call, client)) return false;
     const LayerPointer layer(layerBehind(page));
     if (!layer || !layer->isPage() || layer->book != context().book) return fail(call, status::notFound);
-    return LayerLoad(call, *layer) && showPage(call, client, layer, mode);
+    return LayerLoad(call, *layer) && runCall(call, [&] { return showPage(call, client, layer, mode); });
 }
 
 bool CDBVIEWBKGND(CallRecord &call, Client client) {

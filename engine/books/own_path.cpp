@@ -11,10 +11,9 @@
 
 namespace engine {
 
-void ForgetOwnPath(BookFile &book) {
-    constexpr uint8_t isForgotten = 0x40; // Book::flags2
-    if (book.record->flags2 & isForgotten) return;
-    const bool wasChanged = book.isChanged();
+namespace {
+
+void shortenAll(BookFile &book) {
     const auto withoutPath = [&](std::string_view text) { return withoutOwnPath(text, book.path); };
     const auto shorten = [&](const void *object) {
         if (const auto parts = partsOf(object)) shortenReferences(object, parts->userProperties, withoutPath);
@@ -36,8 +35,18 @@ void ForgetOwnPath(BookFile &book) {
             for (const IdEntry &entry : idEntries(own, layer->record, layer->page()->ids))
                 shorten(nearRecord(layer->record, entry.object.offset, 1));
         }
+}
+
+} // namespace
+
+void ForgetOwnPath(BookFile &book) {
+    constexpr uint8_t isForgotten = 0x40; // Book::flags2
+    if (book.record->flags2 & isForgotten) return;
+    const bool wasChanged = book.isChanged();
+    if (!book.path.empty()) shortenAll(book);
     book.record->flags2 |= isForgotten;
     OBJTOUCH(book.record.get());
+    CallRecord own;
     if (!wasChanged) ObjFileClearChanged(own, book.file);
 }
 

@@ -49,9 +49,10 @@ struct ClassRow : data::ObjectClass {
     bool is(uint16_t mark) const { return marks & mark; }
 };
 
-// A system book that the book needs, and the library that has asked for it (empty: the book itself).
+// A system book that the book needs: by which name it is looked for, where it was found, and the library that
+// has asked for it (empty: the book itself).
 struct BoundBook {
-    std::string path, library;
+    std::string name, path, library;
 
     friend bool operator==(const BoundBook &, const BoundBook &) = default;
 };

@@ -25,6 +25,13 @@ std::span<Item> itemsOf(CallRecord &call, const void *inSegment, Near<Record> ar
     return {};
 }
 
+// How many items a record has room for, whatever the book says.
+template<class Item, class Record>
+size_t roomIn(const void *inSegment, Near<Record> array, size_t head = 0) {
+    const size_t size = nearBytes(inSegment, array.offset).size();
+    return size > head ? (size - head) / sizeof(Item) : 0;
+}
+
 // Gives an array room for so many items; an empty one without a head is freed. New items are zero. On failure
 // the array is as it was.
 template<class Item, class Record>
@@ -48,7 +55,7 @@ bool resizeArray(CallRecord &call, const void *inSegment, Near<Record> &array, s
 template<class Item, class Record>
 bool makeRoom(CallRecord &call, const void *inSegment, Near<Record> &array, data::Stored<uint16_t> &slots,
               size_t count) {
-    if (count <= slots) return true;
+    if (count <= slots && count <= roomIn<Item>(inSegment, array)) return true;
     if (count > UINT16_MAX) return fail(call, status::recordTooLarge);
     for (const size_t wanted : {std::min<size_t>(count + count / 4 + 4, UINT16_MAX), count})
         if (resizeArray<Item>(call, inSegment, array, wanted)) {

@@ -154,9 +154,12 @@ private:
 
 int64_t CdbNotifyInstance(Client instance, uint8_t number, platform::MessageValue argument = {},
                           platform::MessageValue value = {});
-// A script message for an object, by event 80. The object must be locked.
-int64_t sendScriptMessage(Client instance, uint16_t number, const void *object, platform::MessageValue a = {},
-                          platform::MessageValue b = {});
+// A script message for an object, by event 80, as soon as no call runs (after_call.h). The object must be
+// locked, or named by a reference.
+void sendScriptMessage(Client instance, uint16_t number, const void *object, platform::MessageValue a = {},
+                       platform::MessageValue b = {});
+void sendScriptMessage(Client instance, uint16_t number, Value object, platform::MessageValue a = {},
+                       platform::MessageValue b = {});
 // To every instance that works in the book.
 void CdbNotifyBookViews(const BookFile &book, uint8_t number, platform::MessageValue argument = {},
                         platform::MessageValue value = {});

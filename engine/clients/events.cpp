@@ -1,6 +1,7 @@
 // Sending events to clients.
 #include "engine/books/book_file.h"
 #include "engine/classes/class_table.h"
+#include "engine/clients/after_call.h"
 #include "engine/clients/client_data.h"
 #include "engine/clients/references.h"
 #include "engine/display/paint_pass.h"
@@ -8,12 +9,21 @@
 #include "platform/painting.h"
 #include "platform/windows.h"
 
+#include <optional>
+
 namespace engine {
 namespace {
+
+// The client's windows get another look or size. What scripts are to hear of that can wait.
+bool isAboutWindows(uint8_t number) {
+    return number == event::pageSize || number == event::viewerSetting || number == event::resourceChanged;
+}
 
 int64_t tellClient(const Instance &instance, uint8_t number, MessageValue argument, MessageValue value) {
     // The procedure is copied: the client may destroy its instance while it runs.
     const NotificationProcedure notify = instance.notify;
+    std::optional<OutsideOfCalls> outside;
+    if (!isAboutWindows(number)) outside.emplace();
     return notify({.number = number, .argument = argument, .value = value, .window = instance.window});
 }
 
@@ -64,12 +74,15 @@ int64_t CdbNotifyInstance(Client client, uint8_t number, MessageValue argument, 
     return instance ? deliver(*instance, number, argument, value) : 0;
 }
 
-int64_t sendScriptMessage(Client instance, uint16_t number, const void *object, MessageValue a,
-                          MessageValue b) {
+void sendScriptMessage(Client instance, uint16_t number, Value object, MessageValue a, MessageValue b) {
+    afterCall([=, object = Reference(CDBREFVALUE(object))] {
+        ScriptMessage message{object, a, b};
+        CdbNotifyInstance(instance, event::scriptMessage, number, &message);
+    });
+}
+void sendScriptMessage(Client instance, uint16_t number, const void *object, MessageValue a, MessageValue b) {
     CallRecord own;
-    const Reference reference(ReferenceFromObject(own, object));
-    ScriptMessage message{reference, a, b};
-    return CdbNotifyInstance(instance, event::scriptMessage, number, &message);
+    sendScriptMessage(instance, number, Reference(ReferenceFromObject(own, object)), a, b);
 }
 
 void CdbNotifyBookViews(const BookFile &book, uint8_t number, MessageValue argument, MessageValue value) {

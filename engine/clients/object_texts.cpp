@@ -356,7 +356,7 @@ std::string changeBooks(std::string_view text, std::string_view path,
 // The text is put together from parts that depend on the options.
 class ObjectText {
 public:
-    ObjectText(CallRecord &call, uint16_t options) : call_(call), options_(options) {}
+    explicit ObjectText(uint16_t options) : options_(options) {}
 
     // `ownBook` goes without saying.
     std::string of(Value object, Value ownBook) {
@@ -408,7 +408,6 @@ private:
         if (!appendName(layer)) appendNumber(layer, CDBQUERYVALUE(own, layer));
     }
 
-    CallRecord &call_;
     uint16_t options_;
     std::string text_;
 };
@@ -432,13 +431,13 @@ Value OBJECTNAME(CallRecord &call, Value object, uint16_t options) {
         return VALUENEWSTRING(call, resourceText(call, resource, options));
     const Value reference = engineReferenceOf(call, object);
     if (!reference.isEngineReference()) return CDBSETPLERR(call, errorNumber::notAReference), noValue;
-    return VALUENEWSTRING(call, ObjectText(call, options).of(reference, call.book));
+    return VALUENEWSTRING(call, ObjectText(options).of(reference, call.book));
 }
 
 Value LAYERNAMEID(CallRecord &call, Value layer, Value book) {
     const Value reference = engineReferenceOf(call, layer);
     return VALUENEWSTRING(call,
-                          ObjectText(call, textOption::name).of(reference, engineReferenceOf(call, book)));
+                          ObjectText(textOption::name).of(reference, engineReferenceOf(call, book)));
 }
 
 std::string withoutOwnPath(std::string_view text, std::string_view ownPath) {

@@ -84,8 +84,18 @@ void release(ObjectReference &object) {
 
 // ---- From values to what they name ----
 
-BookFile *bookBehind(Value reference) {
+namespace {
+
+// Which counts the reference.
+BookFile *bookCounting(Value reference) {
     return reference.type() == valueType::bookReference ? bookByNumber(numberOf(reference)) : nullptr;
+}
+
+} // namespace
+
+BookFile *bookBehind(Value reference) {
+    BookFile *const book = bookCounting(reference);
+    return book && book->replacedBy ? bookByNumber(book->replacedBy) : book;
 }
 Layer *layerBehind(Value reference) {
     return reference.type() == valueType::layerReference ? layerByNumber(numberOf(reference)) : nullptr;
@@ -108,7 +118,7 @@ BookFile *bookOfReference(Value reference) {
 // ---- Counting ----
 
 Value CDBREFVALUE(Value reference) {
-    if (BookFile *book = bookBehind(reference))
+    if (BookFile *book = bookCounting(reference))
         addReference(*book);
     else if (Layer *layer = layerBehind(reference))
         LayerAddRef(*layer);
@@ -120,7 +130,7 @@ Value CDBREFVALUE(Value reference) {
 }
 
 void CDBDEREFVALUE(Value reference) {
-    if (BookFile *book = bookBehind(reference))
+    if (BookFile *book = bookCounting(reference))
         releaseReference(*book);
     else if (Layer *layer = layerBehind(reference))
         LayerRelease(*layer);

@@ -4,6 +4,7 @@
 #include "engine/books/viewers.h"
 #include "engine/classes/class_table.h"
 #include "engine/classes/near_text.h"
+#include "engine/clients/after_call.h"
 #include "engine/clients/client_data.h"
 #include "engine/clients/reference_table.h"
 #include "engine/clients/target.h"
@@ -373,8 +374,8 @@ std::optional<int64_t> answerAtOnce(CallRecord &call, const Target &target, Valu
 }
 
 // Gets, sets and sends alike: finds the object, lets its class answer, and puts the context back.
-int64_t use(CallRecord &call, Client client, Value object, DispatchMode mode, uint16_t number, MessageValue a,
-            MessageValue b) {
+int64_t useNow(CallRecord &call, Client client, Value object, DispatchMode mode, uint16_t number,
+               MessageValue a, MessageValue b) {
     call.status = 0;
     const Client exclusive = clientData().exclusive;
     if (exclusive && exclusive != client) return fail(call, status::generalFailure);
@@ -392,6 +393,12 @@ int64_t use(CallRecord &call, Client client, Value object, DispatchMode mode, ui
         RefreshViewsOfLayers(own, *target.layer());
     }
     return answer;
+}
+
+int64_t use(CallRecord &call, Client client, Value object, DispatchMode mode, uint16_t number, MessageValue a,
+            MessageValue b) {
+    const auto now = [&] { return useNow(call, client, object, mode, number, a, b); };
+    return mode == DispatchMode::get ? now() : runCall(call, now);
 }
 
 } // namespace

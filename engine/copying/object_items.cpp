@@ -184,23 +184,20 @@ bool writeUserProperties(CallRecord &call, const void *object, WriteBuffer &to) 
     std::erase_if(properties, [](const UserPropertyBytes &each) { return each.name == storedPictures; });
     const BookFile &book = *bookOfObject(object);
     const auto withPath = [&](std::string_view text) { return withOwnPath(text, book.path); };
-    std::vector<uint8_t> marks;
-    for (UserPropertyBytes &each : properties)
-        marks.push_back(changeStoredReferences(each.bytes, withPath) ? uint8_t{0} : forOwnBook);
+    std::vector<data::UserProperty> entries;
+    for (UserPropertyBytes &each : properties) {
+        const bool isWhole = changeStoredReferences(each.bytes, withPath);
+        entries.push_back({.kind = each.isInSegment() ? uint8_t{0} : inLargeBlock,
+                           .spare = isWhole ? uint8_t{0} : forOwnBook,
+                           .hash = data::nameHash(each.name)});
+    }
     to.putWord(static_cast<uint16_t>(properties.size()));
     if (call.status || properties.empty()) return !call.status;
 
     Bytes list;
     appendWord(list, properties.size()); // capacity
     appendWord(list, properties.size());
-    for (size_t i = 0; i < properties.size(); ++i) {
-        const data::UserProperty entry{properties[i].isInSegment() ? uint8_t{0} : inLargeBlock,
-                                       marks[i],
-                                       {},
-                                       {},
-                                       data::nameHash(properties[i].name)};
-        append(list, std::as_bytes(std::span(&entry, 1)));
-    }
+    append(list, std::as_bytes(std::span(entries)));
     to.putBlock(list);
     for (size_t i = 0; i < properties.size(); ++i) {
         const UserPropertyBytes &each = properties[i];
@@ -215,7 +212,7 @@ bool writeUserProperties(CallRecord &call, const void *object, WriteBuffer &to) 
                                                      static_cast<uint32_t>(each.bytes.size()), 0});
             to.putBlock(each.bytes);
         }
-        if (marks[i] == forOwnBook) writeBookIdentity(book, to);
+        if (entries[i].spare == forOwnBook) writeBookIdentity(book, to);
     }
     return true;
 }
@@ -252,7 +249,8 @@ bool readUserProperties(CallRecord &call, const void *object, ReadBuffer &from) 
 
 namespace {
 
-// A new book has no path yet. It is known by its stamp, as long as this engine runs.
+// A new book has no path yet. It is known by its stamp, as long as this engine runs, also when it has got a
+// path since.
 constexpr uint16_t withoutPath = 0xFFFF;
 
 struct EngineIdentity {
@@ -277,8 +275,7 @@ bool isFromBook(const BookFile &book, ReadBuffer &from) {
     if (length == withoutPath) {
         const auto engine = from.block();
         const uint32_t stamp = from.longWord();
-        return book.path.empty() && std::ranges::equal(engine, platform::shared<EngineIdentity>().bytes) &&
-               stamp == book.stamp;
+        return std::ranges::equal(engine, platform::shared<EngineIdentity>().bytes) && stamp == book.stamp;
     }
     return std::ranges::equal(from.bytes(length), std::as_bytes(std::span(book.path)));
 }

@@ -45,6 +45,8 @@ constexpr Command commands[] = {
 
 // ---- Who can have it ----
 
+} // namespace
+
 bool takesFocus(void *object, bool isAuthor) {
     CallRecord own;
     const ClassRow *const row = ClassRowOf(own, object);
@@ -57,6 +59,8 @@ bool takesFocus(void *object, bool isAuthor) {
     if (isTextClass(row->id) || row->id == objectClass::Button) return isAuthor || has(property::enabled);
     return has(property::takesFocus);
 }
+
+namespace {
 
 // Null while the background is shown alone.
 Layer *shownPage() {
@@ -113,7 +117,13 @@ private:
         if (!isFromEdge_ &&
             CDBSAMEVALUEP(Reference(ReferenceFromObject(own, object)), present_, Sameness::object))
             return true;
-        if (!takesFocus(object, context().instance->isAuthor)) return false;
+        const bool isAuthor = context().instance->isAuthor;
+        if (!takesFocus(object, isAuthor)) return false;
+        // A page that begins with a label doesn't begin with a frame around its words.
+        constexpr bool andTakesPart = true;
+        if (classId == objectClass::Button && !isAuthor &&
+            !DispatchGet(own, object, property::enabled, andTakesPart))
+            return false;
         if (isFromEdge_ || !passesOver_) return true;
         if (classId == objectClass::Button) return !DispatchGet(own, object, property::excludetab);
         return !(isBehindPage && classId == objectClass::Field);

@@ -42,6 +42,7 @@ inline constexpr uint16_t none = 0, first = 1, last = 2, next = 3, previous = 4,
     findMnemonic = 9, // moves nothing: fills in the Mnemonic whose address is the key
     ofRecord = 10;    // the locked record of an object; without a client, for who shows it
 }
+bool takesFocus(void *object, bool isAuthor);
 // Status 66: nothing there takes the focus, 201: that object doesn't. The old focus then stays.
 bool CDBSETFOCUS(CallRecord &call, Client client, uint16_t kind, MessageValue key = {}, uint16_t mode = 0);
 

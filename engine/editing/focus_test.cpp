@@ -59,6 +59,9 @@ TEST_F(FocusTest, GoesThroughTheObjectsInTheirOrder) {
     EXPECT_EQ(move(focusKind::first), 0);
     EXPECT_EQ(move(focusKind::previous), 2) << "Tab passes over the last one";
     EXPECT_EQ(move(focusKind::last), 3) << "but it can have the focus";
+    constexpr uint16_t label = 23;
+    set(object(3), property::borderstyle, label);
+    EXPECT_EQ(move(focusKind::last), 2) << "a label can't";
     set(object(2), property::enabled, false);
     EXPECT_EQ(move(focusKind::previous), 0);
 

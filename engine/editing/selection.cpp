@@ -19,6 +19,17 @@ std::vector<PageObject *> selectedObjects(const Thread &thread) {
     return layer ? objectsWithIds(*layer, thread.selected->objects) : std::vector<PageObject *>();
 }
 
+PageObject *selectedObject(const Thread &thread, size_t place) {
+    const Layer *const layer = thread.selected ? thread.layer() : nullptr;
+    if (!layer || !layer->record) return nullptr;
+    std::vector<uint32_t> &ids = thread.selected->objects;
+    while (place < ids.size()) {
+        if (PageObject *const object = objectWithId(*layer, ids[place])) return object;
+        ids.erase(ids.begin() + static_cast<ptrdiff_t>(place));
+    }
+    return nullptr;
+}
+
 SelectionState selectionState(const Thread &thread) {
     SelectionState state;
     if (const Change *const next = thread.undo ? thread.undo->next() : nullptr) {

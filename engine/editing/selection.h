@@ -37,6 +37,8 @@ struct SelectionState {
 // Those that are still there.
 std::vector<data::PageObject *> objectsWithIds(const Layer &layer, std::span<const uint32_t> ids);
 std::vector<data::PageObject *> selectedObjects(const Thread &thread);
+// One of them, for whoever goes through them from the first on. Null: there are no more.
+data::PageObject *selectedObject(const Thread &thread, size_t place);
 SelectionState selectionState(const Thread &thread);
 void selectObjects(Client client, std::vector<uint32_t> objects);
 void clearSelection(Client client);

@@ -110,21 +110,21 @@ int64_t add(const SelectRequest &request, PageObject *object, bool extends) {
     if (!object) return request.fail(status::objectNotFound);
     if (!DispatchGet(request.call, object, property::visible)) return request.fail(status::objectHidden);
     Selection &selection = request.selection();
-    const Objects others = selectedObjects(request.thread());
-    if (!extends && !others.empty() && others.front()->parent.offset != object->parent.offset)
+    const PageObject *const first = selectedObject(request.thread(), 0);
+    if (!extends && first && first->parent.offset != object->parent.offset)
         return request.fail(status::inAnotherGroup);
     selection.isPage = false;
     selection.viewers.clear();
     std::vector<uint32_t> &ids = selection.objects;
     if (std::ranges::find(ids, uint32_t{object->id}) != ids.end()) return 0;
     // Behind the first one that lies in front of it.
-    const auto isInFront = [&](const PageObject *other) {
+    const auto isBehind = [&](uint32_t id) {
         CallRecord own;
-        return DispatchSend(own, listAround(*object), objectMessage::isBefore, placeOf(*object),
-                            placeOf(*other)) != 0;
+        const PageObject *const other = objectWithId(request.layer(), id);
+        return !other || !DispatchSend(own, listAround(*object), objectMessage::isBefore, placeOf(*object),
+                                       placeOf(*other));
     };
-    const auto next = std::ranges::find_if(others, isInFront);
-    ids.insert(next == others.end() ? ids.end() : std::ranges::find(ids, uint32_t{(*next)->id}), object->id);
+    ids.insert(std::ranges::partition_point(ids, isBehind), object->id);
     return 0;
 }
 int64_t drop(const SelectRequest &request, const PageObject *object) {
@@ -177,17 +177,16 @@ int64_t kindAt(const SelectRequest &request) {
     if (thread.selected->isPage) return SelectionState::page;
     if (const size_t viewers = thread.selected->viewers.size())
         return request.a.lo() < viewers ? objectClass::Viewer : 0;
-    const Objects objects = selectedObjects(thread);
-    if (objects.empty()) return request.fail(status::wrongSelection);
-    return request.a.lo() < objects.size() ? classOf(objects[request.a.lo()]) : 0;
+    if (!selectedObject(thread, 0)) return request.fail(status::wrongSelection);
+    const PageObject *const object = selectedObject(thread, request.a.lo());
+    return object ? classOf(object) : 0;
 }
 int64_t idAt(const SelectRequest &request) {
     if (const auto &selected = request.thread().selected;
         selected && request.a.lo() < selected->viewers.size())
         return selected->viewers[request.a.lo()];
-    const Objects objects = selectedObjects(request.thread());
-    return request.a.lo() < objects.size() ? uint32_t{objects[request.a.lo()]->id}
-                                           : request.fail(status::objectNotFound);
+    const PageObject *const object = selectedObject(request.thread(), request.a.lo());
+    return object ? uint32_t{object->id} : request.fail(status::objectNotFound);
 }
 int64_t countClass(const SelectRequest &request) {
     int64_t count = 0;

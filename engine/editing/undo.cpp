@@ -100,7 +100,7 @@ void RecordChange(std::unique_ptr<Change> change) {
     UndoLog &log = logOf(*thread);
     const bool isFirst = !log.openGroups || std::exchange(log.isGroupEmpty, false);
     const Changes before = isFirst ? std::exchange(log.changes, {}) : Changes();
-    const bool isSecondSince = log.changes.empty() && std::exchange(log.hasRoomBeenMade, true);
+    const bool isSecondSince = isFirst && std::exchange(log.hasRoomBeenMade, true);
     const Changes late = isSecondSince ? std::exchange(log.waiting, {}) : Changes();
     log.changes.push_back(std::move(change));
     if (!log.openGroups) report(*thread);

@@ -432,7 +432,7 @@ TEST_F(ExtensionsTest, ControlsOfAnotherKindAreLeftToTheirLibrary) {
     EXPECT_TRUE(draw("slider"));
     EXPECT_EQ(calls, "library book init1,7 ");
     ASSERT_EQ(saveAndOpenAgain("C:\\SLIDERS.QVN"), 0);
-    EXPECT_EQ(calls, "library book init1,7 end7 library book init1,7 ");
+    EXPECT_EQ(calls, "library book init1,7 library book init1,7 end7 end7 library book init1,7 ");
     calls.clear();
     DiscardNewObject(*nearRecord(layer->record, objectsOf(call, *layer->page())[0]), layer->record, true);
     EXPECT_EQ(removeLibrary(call, book(), "sliders.vbx"), RemovedLibrary::removed);

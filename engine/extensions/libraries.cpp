@@ -2,6 +2,7 @@
 
 #include "engine/books/book_file.h"
 #include "engine/classes/library_answer.h"
+#include "engine/clients/reference_table.h"
 #include "engine/extensions/extension.h"
 #include "engine/extensions/registration.h"
 #include "engine/extensions/vbx.h"
@@ -72,7 +73,7 @@ bool add(CallRecord &call, ClassRegistry &registry, ClassTable &classes, std::st
     call.status = 0;
     platform::shared<Refused>().name = plainName(name);
     if (std::string found = findSystemBook(name, path); !found.empty()) {
-        classes.systemBooks.push_back({std::move(found), {}});
+        classes.systemBooks.push_back({plainName(name), std::move(found), {}});
         return true;
     }
     return start(call, registry, classes, plainName(name), path);
@@ -81,7 +82,7 @@ bool add(CallRecord &call, ClassRegistry &registry, ClassTable &classes, std::st
 } // namespace
 
 bool REGISTERSYSBOOK(CallRecord &call, ExtensionRegistration &registration, std::string_view path) {
-    BoundBook bound{findSystemBook(path, registration.bookPath), registration.library};
+    BoundBook bound{std::string(path), findSystemBook(path, registration.bookPath), registration.library};
     if (bound.path.empty()) return fail(call, status::extensionUnusable);
     std::vector<BoundBook> &known = registration.classes.systemBooks;
     if (std::ranges::find(known, bound) == known.end()) known.push_back(std::move(bound));
@@ -118,12 +119,23 @@ AddedLibrary addLibrary(CallRecord &call, BookFile &book, std::string_view name)
     const std::string plain = plainName(name);
     const std::vector<std::string> known = registry.libraries();
     if (std::ranges::find(known, plain) != known.end()) return AddedLibrary::known;
+    const bool hasPlace = !book.path.empty(); // else that will be seen when it gets one
+    if (hasPlace && findSystemBook(plain, book.path) != findSystemBook(name, book.path))
+        return AddedLibrary::elsewhere;
     if (!registry.addLibrary(plain)) return AddedLibrary::failed;
     if (add(call, registry, *book.classes, name, book.path)) return AddedLibrary::added;
     const uint8_t status = call.status;
     registry.removeLibrary(plain);
     call.status = status;
     return AddedLibrary::failed;
+}
+
+std::string missingBeside(std::string_view path, Value book) {
+    const BookFile *const needing = bookOfReference(book);
+    if (!needing || !needing->classes) return {};
+    for (const BoundBook &bound : needing->classes->systemBooks)
+        if (findSystemBook(bound.name, path).empty()) return plainName(bound.name);
+    return {};
 }
 
 bool bringLibrary(CallRecord &call, BookFile &to, std::string_view name) {

@@ -17,9 +17,17 @@ namespace engine {
 // can't be used, or the book has a class that none of them brings.
 bool addLibraries(CallRecord &call, ClassRegistry &classes, BookFile &book);
 
-enum class AddedLibrary : uint8_t { failed, added, known }; // known: the book had it already
+enum class AddedLibrary : uint8_t {
+    failed,
+    added,
+    known,    // the book had it already
+    elsewhere // the book would not find it again
+};
 // By a file name, with or without a folder. On failure the book is as it was.
 AddedLibrary addLibrary(CallRecord &call, BookFile &book, std::string_view name);
+
+// The first system book that a book would not find any more if it lay at this path. Empty: it has them all.
+std::string missingBeside(std::string_view path, Value book);
 
 // Before pages go to another book: there may be objects of any extension on them. Its system books stay
 // behind, since the other book may lie where it would not find them. False, with a status, when it can't have

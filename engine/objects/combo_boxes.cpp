@@ -2,6 +2,7 @@
 
 #include "data/default-handlers.h"
 #include "engine/books/book_file.h"
+#include "engine/clients/after_call.h"
 #include "engine/clients/target.h"
 #include "engine/copying/stream_buffers.h"
 #include "engine/engine_start.h"
@@ -410,12 +411,17 @@ void chooseItem(Client client, const Reference &reference, int item) {
     const std::string_view text = words;
     CDBSETVALUEEX(own, client, reference, property::text, &text);
     if (own.status || !isNew) return;
-    const Target target(own, reference);
-    auto *const combo = reinterpret_cast<ComboBox *>(target.record());
-    if (!combo) return;
-    combo->selectedItem = static_cast<int16_t>(item); // there may be several with these words
-    OBJTOUCH(combo);
-    sendScriptMessage(client, data::message::SelectChange, combo, &text);
+    {
+        const Target target(own, reference);
+        auto *const combo = reinterpret_cast<ComboBox *>(target.record());
+        if (!combo) return;
+        combo->selectedItem = static_cast<int16_t>(item); // there may be several with these words
+        OBJTOUCH(combo);
+    }
+    afterCall([=] {
+        const std::string_view chosen = words;
+        sendScriptMessage(client, data::message::SelectChange, reference, &chosen);
+    });
 }
 
 } // namespace engine

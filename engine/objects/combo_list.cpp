@@ -1,6 +1,7 @@
 #include "engine/objects/combo_list.h"
 
 #include "data/default-handlers.h"
+#include "engine/clients/after_call.h"
 #include "engine/clients/references.h"
 #include "engine/clients/target.h"
 #include "engine/display/paint_pass.h"
@@ -127,9 +128,8 @@ void leave(ListEnd end) {
         keepTyped(list);
         chooseItem(list.client, list.combo, item);
     }
+    sendScriptMessage(list.client, data::message::LeaveDropDown, list.combo);
     CallRecord own;
-    if (const Target target(own, list.combo); target)
-        sendScriptMessage(list.client, data::message::LeaveDropDown, target.record());
     CDBSYNCSCREENS(own, list.client);
 }
 
@@ -265,17 +265,11 @@ void openItemText(const Instance &instance, data::ComboBox &combo, OpenList open
     SetFocus(text);
 }
 
-} // namespace
-
-void openComboList(const data::ComboBox &record, bool isHeld) {
-    if (!context().instance || isComboListOpen(&record)) return;
+// Scripts have filled it.
+void openNow(Client client, const Reference &reference, bool isHeld) {
     CallRecord own;
-    const Client client = context().instance->number;
-    const Reference reference(ReferenceFromObject(own, &record));
-    // Scripts that hear of either may do anything.
-    leave(ListEnd::left);
-    if (const Target target(own, reference); target)
-        sendScriptMessage(client, data::message::enterDropDown, target.record());
+    const SavedContext saved;
+    if (!CdbEnterClient(own, client, ClientKind::instance)) return;
     if (platform::GetKeyState(platform::VK_LBUTTON) >= 0) isHeld = false; // a question has had the release
     const Target target(own, reference);
     const Instance *const instance = instanceOf(client);
@@ -311,6 +305,18 @@ void openComboList(const data::ComboBox &record, bool isHeld) {
                  platform::SWP_NOACTIVATE | platform::SWP_SHOWWINDOW);
     SendMessage(list, platform::LB_SETCURSEL, std::max(chosen, 0)); // it scrolls when it knows its size
     if (!isHeld) SendMessage(list, platform::LIST_OPENED, 1);
+}
+
+} // namespace
+
+void openComboList(const data::ComboBox &record, bool isHeld) {
+    if (!context().instance || isComboListOpen(&record)) return;
+    CallRecord own;
+    const Client client = context().instance->number;
+    const Reference reference(ReferenceFromObject(own, &record));
+    leave(ListEnd::left);
+    sendScriptMessage(client, data::message::enterDropDown, reference);
+    afterCall([=] { openNow(client, reference, isHeld); });
 }
 
 bool isComboListOpen(const void *combo) {

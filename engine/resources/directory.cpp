@@ -171,7 +171,10 @@ bool ResourceDirectory::begin() {
 }
 
 bool ResourceDirectory::makeRoom() {
-    if (table_->count < table_->capacity) return true;
+    const size_t room =
+        std::min({size_t{table_->capacity}, roomIn<data::ResourceEntry>(table_.get(), table_->entries),
+                  roomIn<data::ResourceNameSlot>(table_.get(), table_->names)});
+    if (table_->count < room) return true;
     const size_t capacity = table_->capacity + std::max<size_t>(table_->capacity / 4, 16);
     if (!resizeArray<data::ResourceEntry>(call_, table_.get(), table_->entries, capacity) ||
         !resizeArray<data::ResourceNameSlot>(call_, table_.get(), table_->names, capacity))

@@ -55,7 +55,10 @@ public:
     }
 
 private:
-    size_t capacity() const { return place_ ? size_t{nearRecord(layer_, place_)->capacity} : 0; }
+    size_t capacity() const {
+        const Record *const record = place_ ? nearRecord(layer_, place_) : nullptr;
+        return record ? std::min<size_t>(record->capacity, roomIn<Item>(layer_, place_, sizeof(Record))) : 0;
+    }
     bool resize(size_t capacity) {
         if (!resizeArray<Item>(call_, layer_, place_, capacity, sizeof(Record))) return false;
         nearRecord(layer_, place_)->capacity = static_cast<uint16_t>(capacity);

@@ -49,6 +49,10 @@ public:
     // still keeps within the arena.
     uint32_t sizeOf(uint32_t record) const;
     uint16_t classOf(uint32_t record) const { return word(record - 2); }
+    template<class Record>
+    const Record &at(uint32_t record) const { // which must be as long
+        return *reinterpret_cast<const Record *>(segment_ + record);
+    }
 
     uint32_t end() const { return start + word(sizeAt); }
     uint32_t records() const { return word(countAt) & 0x7FFF; }

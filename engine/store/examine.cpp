@@ -1,5 +1,7 @@
 #include "engine/store/examine.h"
 
+#include "data/classes.h"
+#include "data/lookup.h"
 #include "engine/status.h"
 #include "engine/store/arena.h"
 #include "engine/store/open_book.h"
@@ -107,6 +109,7 @@ private:
                 fault(position, what + ": " + sentence);
             } else {
                 examined.records = arena.records();
+                records(arena, position, what);
                 if (!arena.hasPrincipal())
                     fault(position, what + " has lost its first record.");
                 else if (arena.classOf(Arena::principal) != entry.classId)
@@ -114,6 +117,29 @@ private:
             }
         }
         book_.segments.push_back(examined);
+    }
+
+    // Whether records are as long as their classes want them, and as their tables say.
+    void records(const Arena &arena, uint64_t position, const std::string &what) {
+        const auto tooShort = [&](uint32_t place, const char *why) {
+            fault(position, what + ": The record at " + std::to_string(place) + " is too short for " + why);
+        };
+        arena.forEach([&](uint32_t place, uint16_t classId, uint32_t size) {
+            const auto *const facts = data::find(data::classes, &data::ObjectClass::id, classId);
+            // At the start of a segment, the numbers of buttons and fields mean the parts of a script.
+            if (facts && size < facts->size && place != Arena::principal) tooShort(place, "its class.");
+        });
+        if (!arena.hasPrincipal() || arena.sizeOf(Arena::principal) < sizeof(data::Page)) return;
+        const uint16_t classId = arena.classOf(Arena::principal);
+        if (classId != data::Page::classId && classId != data::Background::classId) return;
+        const auto &page = arena.at<data::Page>(Arena::principal);
+        for (const uint16_t place : {uint16_t{page.notifyBefore.offset}, uint16_t{page.notifyAfter.offset}}) {
+            const uint32_t size = place ? arena.sizeOf(place) : 0;
+            if (size < sizeof(data::NotifyTable)) continue;
+            const size_t capacity = arena.at<data::NotifyTable>(place).capacity;
+            if (size < sizeof(data::NotifyTable) + capacity * sizeof(data::NotifySlot))
+                tooShort(place, "the handlers that it lists.");
+        }
     }
 
     void largeBlocks() {

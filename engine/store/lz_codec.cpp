@@ -185,7 +185,8 @@ std::optional<size_t> LzDecode(std::span<const uint8_t> coded, std::span<uint8_t
             } else if (distance == 1) {
                 std::memset(to, to[-1], length);
             } else {
-                for (size_t i = 0; i < length; ++i) to[i] = to[i - distance];
+                const uint8_t *const from = to - distance;
+                for (size_t i = 0; i < length; ++i) to[i] = from[i];
             }
             out += length;
         }

@@ -1,7 +1,7 @@
 #include "engine/store/segments.h"
 
 #include "engine/status.h"
-#include "engine/store/run_time_values.h"
+#include "engine/store/read_records.h"
 #include "engine/store/store_data.h"
 #include "platform/far_space.h"
 
@@ -203,7 +203,7 @@ Segments::Loaded *Segments::load(CallRecord &call, OpenBook &book, uint16_t numb
     if (done && stored->number == number && !arena.mend(imageStart + segment.length) &&
         arena.hasPrincipal()) {
         segment.classId = arena.classOf(Arena::principal);
-        clearRunTimeValues(image);
+        prepareRecords(image);
         return loaded;
     }
     if (done) call.status = status::damaged;

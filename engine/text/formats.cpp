@@ -29,7 +29,8 @@ CharacterFormat *readable(const data::Book &book, uint16_t format) {
 uint16_t addFormat(CallRecord &call, data::Book &book, const FontDescription &description) {
     const size_t count = formatsOf(book).size();
     const FormatTable *const before = nearRecord(&book, book.formats);
-    if (!before || before->capacity <= count) {
+    if (!before || before->capacity <= count ||
+        roomIn<Near<CharacterFormat>>(&book, book.formats, sizeof(FormatTable)) <= count) {
         if (!resizeArray<Near<CharacterFormat>>(call, &book, book.formats, count + 1, sizeof(FormatTable)))
             return 0;
         nearRecord(&book, book.formats)->capacity = static_cast<uint16_t>(count + 1);

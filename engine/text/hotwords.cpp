@@ -185,9 +185,8 @@ bool tellHotwordsThatGo(Text &text, TextRange range, HotwordPlace stays) {
     const Client client = context().instance->number;
     const bool isThere = text.outside([&] {
         for (const Reference &hotword : going) {
-            CallRecord own;
-            if (const Target target(own, hotword); target)
-                sendScriptMessage(client, data::message::Destroy, target.record());
+            ScriptMessage message{hotword};
+            CdbNotifyInstance(client, event::scriptMessage, data::message::Destroy, &message);
         }
     });
     return isThere && text.edit() && text.characters() == characters && text.edit()->selection() == selected;

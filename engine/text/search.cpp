@@ -2,6 +2,7 @@
 
 #include "engine/classes/class_table.h"
 #include "engine/clients/clients.h"
+#include "engine/editing/focus.h"
 #include "engine/objects/object_list.h"
 #include "engine/text/caret.h"
 #include "platform/text.h"
@@ -165,7 +166,8 @@ int64_t findNextText(Request<data::Page> layer, TextSearch *search) {
         const auto found = DispatchSend(layer.call, place->layer, objectMessage::findObject, objectKind::id,
                                         place->field.id);
         auto *const object = reinterpret_cast<PageObject *>(found);
-        if (!object || !(object->displayFlags & displayFlag::visible)) continue;
+        // What is found gets selected.
+        if (!object || !takesFocus(object, context().instance && context().instance->isAuthor)) continue;
         search->found = {from, -1};
         const int64_t start = DispatchSend(layer.call, object, objectMessage::search, search);
         if (start < 0) continue;

@@ -70,7 +70,7 @@ std::vector<std::byte> markOf(const KeyColor &key) {
 KeyColor keyOnClipboard(CallRecord &call) {
     KeyColorMark mark{};
     const std::vector<std::byte> bytes = TakeFromClipboard(call, clipboardFormats().chromaKey);
-    std::memcpy(mark.data(), bytes.data(), std::min(bytes.size(), sizeof mark));
+    if (!bytes.empty()) std::memcpy(mark.data(), bytes.data(), std::min(bytes.size(), sizeof mark));
     return {mark[0] != 0, mark[1]};
 }
 

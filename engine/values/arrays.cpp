@@ -206,7 +206,7 @@ bool copyElements(CallRecord &call, const ArrayDatum &array, const std::byte *fr
 
 Value VALUENEWARRAY(CallRecord &call, TypeCode elementType, uint16_t elementSize,
                     std::span<const uint16_t> sizes) {
-    if (!elementSize || sizes.empty() || sizes.size() > mostDimensions) {
+    if (!elementSize || elementSize > largestElement || sizes.empty() || sizes.size() > mostDimensions) {
         CDBSETPLERR(call, errorNumber::otherArray);
         return noValue;
     }
@@ -283,8 +283,7 @@ bool VALUEARRAYSET(CallRecord &call, Value array, ArrayIndex index, const void *
 Value VALUEARRAYGETVALUE(CallRecord &call, Value array, ArrayIndex index) {
     const ArrayDatum *datum = arrayOf(call, array);
     if (!datum) return noValue;
-    alignas(8) std::byte bytes[16] = {};
-    if (datum->elementSize > sizeof bytes) return nullValue;
+    alignas(8) std::byte bytes[largestElement] = {};
     if (!VALUEARRAYGET(call, bytes, array, index)) return noValue;
     return datum->holdsValues ? read<Value>(bytes) : valueOfData(call, datum->elementType, bytes);
 }

@@ -16,6 +16,7 @@
 namespace engine {
 
 inline constexpr size_t mostDimensions = 255;
+inline constexpr size_t largestElement = 16; // in bytes: whoever copies elements has room for that
 
 struct ArrayInfo {
     bool open = false;

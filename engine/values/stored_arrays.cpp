@@ -9,7 +9,7 @@
 namespace engine {
 namespace {
 
-constexpr size_t largestChunk = 32768, chunkHeader = 12;
+constexpr size_t largestChunk = 32768;
 // The kind of the type of the elements; constraint and keyword types are stored less 34.
 constexpr uint8_t kindValueType = 1, kindOther = 2, firstOther = 34;
 constexpr size_t firstChunkField = 12, lastChunkField = 16; // of the header

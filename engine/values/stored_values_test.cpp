@@ -150,6 +150,21 @@ TEST_F(StoredValuesTest, TheLongestArrayComesBack) {
     EXPECT_EQ(VALUEARRAYGETVALUE(call, read, {last}), Value::integer(7));
 }
 
+// Whoever copies elements has room for those that there are.
+TEST_F(StoredValuesTest, ElementsAreNoLongerThanAnyTypeWantsThem) {
+    const uint16_t open[] = {0};
+    std::vector<std::byte> stored =
+        ValueWriteStored(call, VALUENEWARRAY(call, constraintType::int_, 2, open));
+    constexpr size_t sizeAt = 10;
+    ASSERT_EQ(stored[sizeAt], std::byte(2));
+    ASSERT_TRUE(ValueReadStored(call, stored).value);
+    for (const int size : {17, 0x7F}) {
+        stored[sizeAt] = std::byte(size);
+        EXPECT_FALSE(ValueReadStored(call, stored).value);
+    }
+    CDBRESETPLERR(call);
+}
+
 TEST_F(StoredValuesTest, DamageIsRefusedOrHarmless) {
     std::mt19937 random(11);
     const Value values[] = {arrayOfEverything(),       openArray(),

@@ -184,7 +184,7 @@ LResult Button::handle(unsigned message, WParam wParam, LParam lParam) {
     return Control::handle(message, wParam, lParam);
 }
 
-// --- painting
+// ---- Painting ----
 
 // Owner-drawn buttons are drawn at once, so that the owner learns what has changed.
 void Button::stateChanged(unsigned action) {

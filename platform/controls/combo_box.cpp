@@ -75,7 +75,7 @@ private:
     };
     int committed_ = -1; // what the field shows
     Choice before_;      // the list opened, or something was typed since
-    bool listHasBar_ = false, extended_ = false, pressed_ = false, focused_ = false;
+    bool listHasBar_ = false, extended_ = false, focused_ = false;
 };
 
 // The field of a combo box leaves some keys to it.
@@ -166,7 +166,7 @@ void ComboBox::setFont(WParam font, LParam redraws) {
     listHeight_ = kept;
 }
 
-// --- the choice
+// ---- The choice ----
 
 std::string ComboBox::choice() const {
     const LResult index = toList(LB_GETCURSEL), length = toList(LB_GETTEXTLEN, index);
@@ -420,7 +420,7 @@ LResult ComboBox::handle(unsigned message, WParam wParam, LParam lParam) {
     return Control::handle(message, wParam, lParam);
 }
 
-// --- painting
+// ---- Painting ----
 
 void ComboBox::paint(DeviceContext context, const Rect &) {
     if (!hasButton()) return;

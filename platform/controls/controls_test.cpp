@@ -60,7 +60,7 @@ protected:
     Window parent_;
 };
 
-// --- EDIT
+// ---- EDIT ----
 
 struct EditTest : ControlsTest {
     Window edit(uint32_t style, const char *text = "") {
@@ -127,6 +127,17 @@ TEST_F(EditTest, WhatDoesNotFitIsRefused) {
     EXPECT_EQ(textAfter(narrow), "abc");
 }
 
+TEST_F(EditTest, UndoBringsBackMoreThanCouldBeWritten) {
+    const Window field = edit(0, "abcdefgh");
+    SendMessage(field, EM_LIMITTEXT, 4);
+    SendMessage(field, EM_SETSEL, 0, pack(0, 2));
+    SendMessage(field, WM_CLEAR);
+    SendMessage(field, EM_UNDO);
+    EXPECT_EQ(GetWindowText(field), "abcdefgh");
+    SendMessage(field, EM_UNDO);
+    EXPECT_EQ(GetWindowText(field), "cdefgh");
+}
+
 TEST_F(EditTest, SeveralLinesAreCountedByTheirStarts) {
     const Window field = edit(ES_MULTILINE | ES_AUTOVSCROLL | ES_WANTRETURN, "one\r\ntwo\r\n\r\nfour");
     EXPECT_EQ(SendMessage(field, EM_GETLINECOUNT), 4);
@@ -147,6 +158,13 @@ TEST_F(EditTest, SeveralLinesAreCountedByTheirStarts) {
     keys({VK_SHIFT, VK_UP});
     keys({VK_DELETE});
     EXPECT_EQ(textAfter(field), "one\r\ntwo\r\nour");
+}
+
+TEST_F(EditTest, AFieldOfOneLineShowsAllLinesInIt) {
+    const Window field = edit(0, "a\r\nb");
+    keys({VK_END});
+    type("c");
+    EXPECT_EQ(textAfter(field), "a\r\nbc");
 }
 
 TEST_F(EditTest, PositionsBeyondHalfOf16BitsCanBeSelected) {
@@ -189,7 +207,7 @@ TEST_F(EditTest, TheMouseSelects) {
     EXPECT_EQ(SendMessage(field, EM_GETSEL), pack(4, 8));
 }
 
-// --- LISTBOX
+// ---- LISTBOX ----
 
 struct ListTest : ControlsTest {
     Window list(uint32_t style, std::initializer_list<const char *> items) {
@@ -335,7 +353,7 @@ TEST_F(ListTest, ASentPressTakesOverARunningDrag) {
     EXPECT_FALSE(GetCapture());
 }
 
-// --- COMBOBOX
+// ---- COMBOBOX ----
 
 struct ComboTest : ControlsTest {
     Window combo(uint32_t kind) {
@@ -460,7 +478,7 @@ TEST_F(ComboTest, TheClickThatClosesTheListCountsWhereItLands) {
     EXPECT_FALSE(SendMessage(window, CB_GETDROPPEDSTATE));
 }
 
-// --- BUTTON
+// ---- BUTTON ----
 
 TEST_F(ControlsTest, ButtonsAreClickedByMouseAndBlank) {
     const Window button = control("BUTTON", BS_PUSHBUTTON, {0, 0, 80, 24}, 10, "OK");
@@ -508,7 +526,7 @@ TEST_F(ControlsTest, AutomaticButtonsCheckThemselves) {
     EXPECT_EQ(SendMessage(other, BM_GETCHECK), 1);
 }
 
-// --- SCROLLBAR
+// ---- SCROLLBAR ----
 
 TEST_F(ControlsTest, AScrollBarSaysWhatIsDoneToIt) {
     const Window bar = control("SCROLLBAR", SBS_VERT, {0, 0, 17, 200});
@@ -536,7 +554,7 @@ TEST_F(ControlsTest, AnArrowThatIsHeldDownRepeats) {
     EXPECT_EQ(told(), "1@0 1@0 1@0 1@0 8@0"); // at once, after 500, 550 and 600 ms
 }
 
-// --- all of them
+// ---- All of them ----
 
 TEST_F(ControlsTest, AControlIsDrawnAnewWhenItIsResized) {
     for (const auto &[name, style] :

@@ -21,6 +21,7 @@ constexpr int usualTab = 32; // dialog units
 
 void Edit::create() {
     if (style() & ES_PASSWORD) text_.setPassword('*');
+    text_.setOneLine(!isMultiline());
     layOut();
     if (const WindowRecord *record = findWindow(window())) setText(record->text.c_str());
 }
@@ -57,7 +58,7 @@ void Edit::setRect(const Rect *rect) {
     layOut();
 }
 
-// --- changes
+// ---- Changes ----
 
 bool Edit::fits() const {
     if (!isMultiline()) return style() & ES_AUTOHSCROLL || text_.widthOf(0) <= rect_.width();
@@ -79,18 +80,22 @@ void Edit::remember(Range range, std::string_view text) {
     }
 }
 
-bool Edit::change(Range range, std::string_view text) {
-    const int first = text_.lineAt(range.start), linesBefore = lineCount();
-    const std::string old = text_.text();
+// Whether the text could be longer by this.
+bool Edit::hasRoom(Range range, std::string_view text) {
     const int grown = static_cast<int>(text.size()) - (range.end - range.start);
-    const bool tooLong = grown > 0 && text_.length() + grown > limit_;
-    if (!tooLong) text_.replace(range.start, range.end, text);
-    if (tooLong || (grown > 0 && !fits())) {
-        if (!tooLong) text_.replace(0, text_.length(), old);
-        MessageBeep();
-        notify(EN_MAXTEXT);
-        return false;
-    }
+    if (grown <= 0) return true;
+    if (text_.length() + grown > limit_) return false;
+    const std::string old = text_.text();
+    text_.replace(range.start, range.end, text);
+    const bool isSeen = fits();
+    text_.replace(0, text_.length(), old);
+    return isSeen;
+}
+
+void Edit::change(Range range, std::string_view text) {
+    const int first = text_.lineAt(range.start), linesBefore = lineCount();
+    remember(range, text);
+    text_.replace(range.start, range.end, text);
     modified_ = true;
     anchor_ = caret_ = range.start + static_cast<int>(text.size());
     goal_.reset();
@@ -102,7 +107,6 @@ bool Edit::change(Range range, std::string_view text) {
     scrollToCaret();
     UpdateWindow(window());
     notify(EN_CHANGE);
-    return true;
 }
 
 void Edit::insert(std::string_view text) {
@@ -111,27 +115,22 @@ void Edit::insert(std::string_view text) {
     if (!isMultiline()) clean.resize(std::min(clean.find_first_of("\r\n"), clean.size()));
     if (style() & ES_UPPERCASE) clean = AnsiUpper(clean);
     if (style() & ES_LOWERCASE) clean = AnsiLower(clean);
-    const Range range = selection();
-    const Undo before = undo_;
-    remember(range, clean);
-    if (!change(range, clean)) undo_ = before;
+    if (hasRoom(selection(), clean)) return change(selection(), clean);
+    MessageBeep();
+    notify(EN_MAXTEXT);
 }
 
 void Edit::erase(int start, int end) {
     if (style() & ES_READONLY) return MessageBeep();
-    if (start == end) return;
-    remember({start, end}, {});
-    change({start, end}, {});
+    if (start != end) change({start, end}, {});
 }
 
+// What was there before comes back even if it is more than the user could write.
 void Edit::undo() {
     if (!undo_.known || style() & ES_READONLY) return MessageBeep();
-    select(caret_, caret_, false); // the change may lie elsewhere
-    const Undo step = undo_;
-    const Range range{step.start, step.start + step.inserted};
-    undo_ = {};
-    remember(range, step.removed); // undoing again brings it back
-    change(range, step.removed);
+    select(caret_, caret_, false);              // the change may lie elsewhere
+    const Undo step = std::exchange(undo_, {}); // undoing again brings it back
+    change({step.start, step.start + step.inserted}, step.removed);
     select(step.start, caret_);
 }
 
@@ -165,7 +164,7 @@ void Edit::paste() {
     if (!text.empty()) insert(text);
 }
 
-// --- selection and scrolling
+// ---- Selection and scrolling ----
 
 void Edit::select(int anchor, int caret, bool scroll) {
     const Range old = selection();
@@ -282,7 +281,7 @@ void Edit::redrawLines(int first, int last) const {
     redraw(Rect{0, rowTop(first), part.right, last == INT32_MAX ? part.bottom : rowTop(int64_t(last) + 1)});
 }
 
-// --- painting
+// ---- Painting ----
 
 void Edit::paint(DeviceContext context, const Rect &damaged) {
     const Brush brush = askColours(context, CTLCOLOR_EDIT);

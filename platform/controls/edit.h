@@ -41,7 +41,8 @@ private:
     // Changes by the user; refused changes make a sound.
     void insert(std::string_view text);
     void erase(int start, int end);
-    bool change(Range range, std::string_view text);
+    void change(Range range, std::string_view text);
+    bool hasRoom(Range range, std::string_view text);
     bool fits() const;
     void remember(Range range, std::string_view text);
     void undo();

@@ -13,7 +13,7 @@ constexpr unsigned scrollTimer = 1, scrollPause = 50; // while the mouse selects
 
 } // namespace
 
-// --- keys and mouse
+// ---- Keys and mouse ----
 
 LResult Edit::dialogCode(WParam key) const {
     int code = DLGC_WANTCHARS | DLGC_HASSETSEL | DLGC_WANTARROWS;

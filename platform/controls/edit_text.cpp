@@ -48,7 +48,7 @@ void EditText::breakLines() {
     lines_.clear();
     int start = 0, x = 0, afterBlank = 0; // where the line could be wrapped
     for (int i = 0; i < length(); ++i) {
-        if (std::string_view(text_).substr(static_cast<size_t>(i), 2) == lineEnd) {
+        if (!isOneLine_ && std::string_view(text_).substr(static_cast<size_t>(i), 2) == lineEnd) {
             lines_.push_back({start, i - start});
             start = afterBlank = ++i + 1;
             x = 0;

@@ -1,7 +1,8 @@
 // The text of an EDIT control and the lines that it breaks into. Knows nothing of windows.
 //
-// Lines end with CR LF in the text. A position counts characters from the start; it never lies between CR and
-// LF. Where a line is wrapped, the position belongs to the start of the next one.
+// Lines end with CR LF in the text, unless all of it is to show in one. A position counts characters from the
+// start; it never lies between CR and LF. Where a line is wrapped, the position belongs to the start of the
+// next one.
 #pragma once
 
 #include "platform/fonts.h"
@@ -28,6 +29,7 @@ public:
     void setFont(DeviceContext context, int tabUnit);
     void setTabStops(std::vector<int> pixels);
     void setWrap(int wrapAt);
+    void setOneLine(bool is) { isOneLine_ = is; }
     void setPassword(unsigned char character) { password_ = character; }
     unsigned char password() const { return password_; }
 
@@ -58,6 +60,7 @@ private:
     std::array<int, 256> widths_{};
     std::vector<int> tabStops_;
     int tabUnit_ = 1, wrapAt_ = 0;
+    bool isOneLine_ = false;
     unsigned char password_ = 0;
 };
 

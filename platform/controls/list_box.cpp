@@ -43,7 +43,7 @@ int ListBox::askHeight(int index, MessageValue data) {
     return std::clamp(measure.height, 1, 255);
 }
 
-// --- items
+// ---- Items ----
 
 ListBox::Item ListBox::itemFor(LParam text) const {
     if (!hasTexts()) return {.data = text};
@@ -151,7 +151,7 @@ LResult ListBox::addFiles(unsigned attributes, const char *pattern) {
     return last;
 }
 
-// --- messages
+// ---- Messages ----
 
 LResult ListBox::handle(unsigned message, WParam wParam, LParam lParam) {
     const int index = static_cast<int16_t>(wParam.lo());

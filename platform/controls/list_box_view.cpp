@@ -15,7 +15,7 @@ constexpr int margin = 2;       // left of the texts
 
 } // namespace
 
-// --- places
+// ---- Places ----
 
 int ListBox::itemHeight(int index) const {
     return has(LBS_OWNERDRAWVARIABLE) && holds(index) ? at(index).height : height_;
@@ -96,7 +96,7 @@ bool ListBox::showWholeLines() {
     return true;
 }
 
-// --- scrolling
+// ---- Scrolling ----
 
 void ListBox::setTop(int top) {
     top = std::clamp(top, 0, lastTop());
@@ -138,7 +138,7 @@ void ListBox::scrolled(int code, int position) {
     }
 }
 
-// --- painting
+// ---- Painting ----
 
 void ListBox::redrawItem(int index) const {
     if (!redraws_ || !holds(index)) return;

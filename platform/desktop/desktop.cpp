@@ -9,6 +9,7 @@
 #include "platform/desktop/x11_desktop.h"
 #include "platform/images.h"
 #include "platform/input.h"
+#include "platform/windows.h"
 
 #include <algorithm>
 #include <atomic>
@@ -39,6 +40,9 @@ public:
 private:
     void work();
     void take(const SDL_Event &event);
+    void takeButton(int button, bool isPress, Point point, Window window = {});
+    void takeHeldButton(int button, bool isPress, Point point);
+    void holdMouse(std::optional<bool> awaitsClick);
     Point placeOf(uint32_t window, Point inWindow); // where the mouse is, which did something there
     void takeWindowEvent(const SDL_WindowEvent &event);
     void takeClipboard();
@@ -51,6 +55,8 @@ private:
     const std::unique_ptr<X11Clipboard> x11Clipboard_ = findX11Clipboard(view_->first());
     std::string clipboard_; // without it: what we have given to others or had from them
     PointerPlace pointer_;
+    // While a menu is open all clicks come to us, also those on what doesn't take the keyboard from us.
+    bool awaitsClick_ = false, holdsMouse_ = false, isHeldDown_ = false;
     std::vector<std::string> dropped_;
     bool hasKeyboard_ = false;  // one of our windows, as programs know it
     uint64_t lostKeyboard_ = 0; // when one lost it
@@ -64,7 +70,13 @@ void Desktop::work() {
     const HostWork work = takeHostWork();
     if (work.active) view_->activate(*work.active);
     if (work.pointer) view_->movePointer(*work.pointer);
-    if (work.drag) view_->drag(*work.drag);
+    if (work.drag) {
+        view_->drag(*work.drag);
+        // The window manager takes the mouse, and SDL is told that the button went up. It hasn't seen this
+        // one.
+        if (isHeldDown_) takeHeldButton(SDL_BUTTON_LEFT, false, view_->toScreen(pointer_));
+    }
+    holdMouse(work.awaitsClick);
     if (work.clipboard) {
         if (x11Clipboard_) {
             x11Clipboard_->offer();
@@ -129,7 +141,9 @@ void Desktop::take(const SDL_Event &event) {
     view_->follow(event);
     if (const std::optional<PointerEvent> told = pointerEvent(event)) {
         pointer_ = {.inWindow = told->inWindow, .onDesktop = told->onDesktop};
-        if (told->moves) takeInput({.kind = InputEvent::move, .point = view_->toScreen(pointer_)});
+        const Point point = view_->toScreen(pointer_);
+        if (told->moves) takeInput({.kind = InputEvent::move, .point = point});
+        if (told->heldButton) takeHeldButton(told->heldButton, told->isPress, point);
     }
     if (x11Clipboard_ && x11Clipboard_->follow(event) && SDL_GetKeyboardFocus()) takeClipboard();
     switch (event.type) {
@@ -147,17 +161,11 @@ void Desktop::take(const SDL_Event &event) {
         break;
     }
     case SDL_MOUSEBUTTONDOWN:
-    case SDL_MOUSEBUTTONUP: {
-        const int button = event.button.button == SDL_BUTTON_LEFT    ? 0
-                           : event.button.button == SDL_BUTTON_RIGHT ? 1
-                                                                     : 2;
-        if (event.button.button > SDL_BUTTON_RIGHT) break;
-        takeInput({.kind = event.type == SDL_MOUSEBUTTONDOWN ? InputEvent::press : InputEvent::release,
-                   .point = placeOf(event.button.windowID, {event.button.x, event.button.y}),
-                   .button = button,
-                   .window = view_->windowOf(event.button.windowID)});
+    case SDL_MOUSEBUTTONUP:
+        takeButton(event.button.button, event.type == SDL_MOUSEBUTTONDOWN,
+                   placeOf(event.button.windowID, {event.button.x, event.button.y}),
+                   view_->windowOf(event.button.windowID));
         break;
-    }
     case SDL_MOUSEWHEEL: {
         Point mouse;
         SDL_GetMouseState(&mouse.x, &mouse.y);
@@ -181,6 +189,35 @@ void Desktop::take(const SDL_Event &event) {
         break;
     default: break;
     }
+}
+
+void Desktop::takeButton(int button, bool isPress, Point point, Window window) {
+    if (button > SDL_BUTTON_RIGHT) return;
+    takeInput({.kind = isPress ? InputEvent::press : InputEvent::release,
+               .point = point,
+               .button = button == SDL_BUTTON_LEFT    ? 0
+                         : button == SDL_BUTTON_RIGHT ? 1
+                                                      : 2,
+               .window = window});
+}
+
+void Desktop::takeHeldButton(int button, bool isPress, Point point) {
+    constexpr int wheelUp = 4, wheelDown = 5;
+    if (button == wheelUp || button == wheelDown) {
+        if (isPress) turnWheel(point, button == wheelUp ? 1 : -1);
+        return;
+    }
+    isHeldDown_ = isPress;
+    // One click is enough: a program that is at work must not keep the mouse from all others.
+    if (!isPress && !WindowFromPoint(point)) awaitsClick_ = false;
+    takeButton(button, isPress, point);
+}
+
+void Desktop::holdMouse(std::optional<bool> awaitsClick) {
+    awaitsClick_ = awaitsClick.value_or(awaitsClick_);
+    const bool holds = awaitsClick_ || isHeldDown_;
+    // Whoever has seen a button go down sees it come up.
+    if (holds != holdsMouse_ && !SDL_GetMouseState(nullptr, nullptr)) view_->holdMouse(holdsMouse_ = holds);
 }
 
 Point Desktop::placeOf(uint32_t window, Point inWindow) {
@@ -223,6 +260,10 @@ void Desktop::takeWindowEvent(const SDL_WindowEvent &event) {
     case SDL_WINDOWEVENT_LEAVE:
         if (!SDL_GetMouseFocus() && !SDL_GetMouseState(nullptr, nullptr))
             takeInput({.kind = InputEvent::move, .point = outside});
+        break;
+    // A menu has come to sight below the pointer: SDL has given up the mouse.
+    case SDL_WINDOWEVENT_ENTER:
+        if (holdsMouse_) view_->holdMouse(true);
         break;
     default: break;
     }

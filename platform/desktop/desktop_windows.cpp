@@ -96,6 +96,7 @@ void DesktopWindows::putInOrder(const std::vector<TopWindow> &tops) {
     if (before == order || !SDL_GetKeyboardFocus()) return; // those of other programs may lie before them
     for (const Window window : raisedBetween(before, order)) windows_.at(window)->x11().raise();
     orderPatience_ = ticksNow() + DesktopWindow::patience;
+    hasNewOrder_ = true; // maybe another one than we want
 }
 
 std::optional<uint64_t> DesktopWindows::tellOrder() {

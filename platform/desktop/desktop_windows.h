@@ -23,6 +23,7 @@ public:
     void drag(const WindowDrag &drag) override;
     Window windowOf(uint32_t window) const override;
     Point toScreen(const PointerPlace &place) const override;
+    void holdMouse(bool on) override { desktop_->holdMouse(on); }
     void movePointer(Point screen) override { desktop_->movePointer(screen_.toHost(screen)); }
 
 private:

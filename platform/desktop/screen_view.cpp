@@ -79,6 +79,7 @@ std::unique_ptr<ScreenView> openScreenView(const std::string &title, bool inOneW
     start();
     SDL_Window *const window = openFirstWindow(title);
     std::unique_ptr<X11Desktop> desktop = findX11Desktop(window);
+    if (!inOneWindow && desktop) desktop->awaitManager();
     if (!inOneWindow && desktop && desktop->leavesWindowsAlone())
         return std::make_unique<DesktopWindows>(window, std::move(desktop));
     return std::make_unique<ScreenWindow>(window, desktop ? desktop->magnification() : 1);

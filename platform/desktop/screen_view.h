@@ -60,6 +60,7 @@ public:
     virtual Window windowOf(uint32_t) const { return {}; } // 0: it holds them all
     virtual Point toScreen(const PointerPlace &place) const = 0;
     virtual void movePointer(Point screen) = 0;
+    virtual void holdMouse(bool) {} // as X11Desktop
 
     // Opened with the view, maybe never shown. It stays until the process ends, and SDL with it.
     SDL_Window *first() const { return first_; }

@@ -39,6 +39,15 @@ public:
         return std::ranges::any_of(good, [&](std::string_view name) { return manager.starts_with(name); });
     }
 
+    void awaitManager() const override {
+        constexpr int moment = 200, most = 10;
+        bool isManaged = !nameOfManager().empty();
+        for (int i = 0; i < most && !isManaged; ++i) {
+            isManaged = !nameOfManager().empty();
+            SDL_Delay(moment); // also when it has come: first it looks for those that are there
+        }
+    }
+
     int magnification() const override {
         const char *const density = XGetDefault(display_, "Xft", "dpi");
         constexpr int usual = 96, most = 8;
@@ -91,6 +100,16 @@ public:
 
     void movePointer(Point to) override { XWarpPointer(display_, None, root_, 0, 0, 0, 0, to.x, to.y); }
 
+    // SDL can't do it: it gives up the mouse as soon as that comes into another window.
+    void holdMouse(bool on) override {
+        if (on)
+            XGrabPointer(display_, root_, False, ButtonPressMask | ButtonReleaseMask | PointerMotionMask,
+                         GrabModeAsync, GrabModeAsync, None, None, CurrentTime);
+        else
+            XUngrabPointer(display_, CurrentTime);
+        XFlush(display_);
+    }
+
 private:
     // Of the program that manages the windows; empty when there is none.
     std::string nameOfManager() const {
@@ -127,6 +146,8 @@ private:
 
 void outliveErrorsOfX11() {
     XSetErrorHandler([](Display *, XErrorEvent *) { return 0; });
+    // The server goes first when some sessions end. It can't be asked for anything then, not even by SDL.
+    XSetIOErrorHandler([](Display *) -> int { endWithoutDesktop(); });
 }
 
 std::unique_ptr<X11Desktop> findX11Desktop(SDL_Window *window) {
@@ -142,7 +163,12 @@ std::optional<PointerEvent> pointerEvent(const SDL_Event &event) {
     switch (told->type) {
     case ButtonPress:
     case ButtonRelease:
-        return PointerEvent{{told->xbutton.x, told->xbutton.y}, {told->xbutton.x_root, told->xbutton.y_root}};
+        return PointerEvent{.inWindow = {told->xbutton.x, told->xbutton.y},
+                            .onDesktop = {told->xbutton.x_root, told->xbutton.y_root},
+                            .heldButton = told->xbutton.window == told->xbutton.root
+                                              ? static_cast<int>(told->xbutton.button)
+                                              : 0,
+                            .isPress = told->type == ButtonPress};
     case MotionNotify:
         return PointerEvent{
             {told->xmotion.x, told->xmotion.y}, {told->xmotion.x_root, told->xmotion.y_root}, true};

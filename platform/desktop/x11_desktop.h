@@ -16,6 +16,8 @@ public:
     // The windows of programs stay where these put them. Some desktops place them, and some have no manager
     // that would give them the keyboard.
     virtual bool leavesWindowsAlone() const = 0;
+    // Who has just logged in may start the program before the manager: this gives it a moment.
+    virtual void awaitManager() const = 0;
     // How many of the host's pixels, in each direction, one of ours takes. Letters would be too small on a
     // dense display otherwise.
     virtual int magnification() const = 0;
@@ -26,6 +28,7 @@ public:
     virtual std::vector<unsigned long> order() const = 0; // of all windows, front to back
     virtual bool changesOrder(const SDL_Event &event) const = 0;
     virtual void movePointer(Point onDesktop) = 0;
+    virtual void holdMouse(bool on) = 0; // all its events come here, and SDL hears of none
 };
 std::unique_ptr<X11Desktop> findX11Desktop(SDL_Window *window); // null: there is no X11
 
@@ -35,6 +38,8 @@ std::unique_ptr<X11Desktop> findX11Desktop(SDL_Window *window); // null: there i
 struct PointerEvent {
     Point inWindow, onDesktop;
     bool moves = false;
+    int heldButton = 0; // pressed or released while the mouse is held here, as SDL counts them
+    bool isPress = false;
 };
 std::optional<PointerEvent> pointerEvent(const SDL_Event &event);
 

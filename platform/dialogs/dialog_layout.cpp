@@ -117,7 +117,7 @@ Size Arranger::textBlock(std::string_view text, Kind kind) const {
     }
 }
 
-// --- single controls
+// ---- Single controls ----
 
 LayoutPart Arranger::take() {
     const LayoutRow &row = rows_[next_];
@@ -182,7 +182,7 @@ LayoutPart Arranger::take() {
     return part;
 }
 
-// --- lines
+// ---- Lines ----
 
 void Arranger::takePair(LayoutPart &line) {
     const bool isShort = rows_[next_ + 1].isShort();
@@ -244,7 +244,7 @@ void Arranger::alignLabels(std::vector<LayoutPart> &lines) {
     }
 }
 
-// --- larger parts
+// ---- Larger parts ----
 
 LayoutPart Arranger::takeGroup() {
     LayoutPart group = take();
@@ -326,7 +326,7 @@ LayoutPart Arranger::takeContent() {
     return content;
 }
 
-// --- the whole dialog
+// ---- The whole dialog ----
 
 // The row where the buttons begin that end the dialog.
 size_t Arranger::firstCommand() const {

@@ -211,7 +211,7 @@ TEST_F(DialogTest, ItemsAreReachedByTheirIds) {
     EXPECT_FALSE(GetDlgItem(dialog, 99));
 }
 
-// --- layout
+// ---- Layout ----
 
 TEST(DialogLayout, ProgramsCountOnTheUnitsOfTheSystemFont) {
     struct RealFonts : MachineTest {
@@ -278,7 +278,7 @@ TEST(DialogLayout, ControlsLieInsideAndApart) {
     EXPECT_LT(dialog.controls[6].place.right, dialog.controls[7].place.left);
 }
 
-// --- message boxes
+// ---- Message boxes ----
 
 TEST_F(DialogTest, BoxesTakePreparedAnswersInTheirOrder) {
     EXPECT_EQ(MessageBox(owner_, "Save the book?", "Q", MB_YESNOCANCEL | MB_DEFBUTTON2), IDNO);
@@ -332,7 +332,7 @@ TEST_F(DialogTest, BoxesStayOnTheScreen) {
         EXPECT_EQ(showMessageBox(owner_, text, text, MB_OK | MB_ICONEXCLAMATION), 42);
 }
 
-// --- files
+// ---- Files ----
 
 struct FileDialogTest : DialogTest {
     FileDialogTest() {
@@ -427,6 +427,14 @@ TEST_F(DialogTest, AFontIsChosenByKeys) {
     EXPECT_TRUE(font.lfUnderline);
     EXPECT_STREQ(font.lfFaceName, "Arial");
     EXPECT_EQ(record.pointSize, 240);
+
+    // What isn't in a list isn't what begins like it there: 72, or "Courier New".
+    font = {.lfHeight = -9};
+    std::snprintf(font.lfFaceName, sizeof font.lfFaceName, "Courier");
+    keys({VK_RETURN});
+    ASSERT_TRUE(ChooseFont(record));
+    EXPECT_EQ(record.pointSize, 70);
+    EXPECT_STREQ(font.lfFaceName, "Courier");
 }
 
 } // namespace

@@ -121,7 +121,7 @@ void FileDialog::begin() {
     showFiles();
 }
 
-// --- lists
+// ---- Lists ----
 
 void FileDialog::fill(int list, const std::vector<std::string> &names) {
     const Window box = item(list);
@@ -185,7 +185,7 @@ void FileDialog::chooseType() {
     showFiles();
 }
 
-// --- the choice
+// ---- The choice ----
 
 bool FileDialog::isAllowed(const std::string &path) {
     const bool exists = fileFacts(path).has_value();

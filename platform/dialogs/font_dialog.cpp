@@ -74,7 +74,11 @@ private:
 };
 
 void FontDialog::choose(int box, const char *text) {
-    if (!*text || send(box, CB_SELECTSTRING, -1, text) < 0) SetDlgItemText(dialog(), box, text);
+    const LResult item = *text ? send(box, CB_FINDSTRINGEXACT, -1, text) : -1;
+    if (item >= 0)
+        send(box, CB_SETCURSEL, item);
+    else
+        SetDlgItemText(dialog(), box, text);
 }
 
 void FontDialog::begin() {

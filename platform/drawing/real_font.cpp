@@ -29,8 +29,8 @@ constexpr Face knownFaces[] = {
     {"Times New Roman", "LiberationSerif", FF_ROMAN | scalable | variableWidth, ANSI_CHARSET,
      TRUETYPE_FONTTYPE},
 };
-constexpr const Face &sans = knownFaces[0], &fixedWidth = knownFaces[1], &symbol = knownFaces[2],
-                     &systemFace = knownFaces[3], &serif = knownFaces[4];
+constexpr const Face &sans = knownFaces[0], &fixedWidth = knownFaces[1], &systemFace = knownFaces[3],
+                     &serif = knownFaces[4];
 
 // Other names under which faces are asked for.
 constexpr std::pair<const char *, const Face *> otherNames[] = {

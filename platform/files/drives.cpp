@@ -9,6 +9,7 @@
 #include <algorithm>
 #include <cerrno>
 #include <csignal>
+#include <fstream>
 #include <cstdlib>
 #include <filesystem>
 #include <stdexcept>
@@ -39,7 +40,7 @@ char letterOf(char drive) {
     return static_cast<char>(AnsiUpper(static_cast<unsigned char>(drive)));
 }
 
-// --- the task's own place
+// ---- The task's own place ----
 
 struct TaskFolders {
     char drive = 'C';
@@ -163,7 +164,20 @@ std::string fromHostPath(std::string_view hostName) {
     return path.size() == 2 ? path + '\\' : path;
 }
 
-// --- drives
+// ---- Drives ----
+
+// The desktop says where they are; its file is made for shells.
+std::string userDocuments() {
+    constexpr std::string_view name = "XDG_DOCUMENTS_DIR=\"";
+    const std::string home = homeFolder();
+    std::string folder;
+    std::ifstream places(fromEnvironment("XDG_CONFIG_HOME", home + "/.config") + "/user-dirs.dirs");
+    for (std::string line; std::getline(places, line);)
+        if (line.starts_with(name)) folder = line.substr(name.size(), line.rfind('"') - name.size());
+    if (folder.starts_with("$HOME")) folder.replace(0, 5, home);
+    const bool isThere = !folder.empty() && access(folder.c_str(), W_OK) == 0;
+    return fromHostPath(isThere ? folder : home);
+}
 
 std::string FileSystem::ownSettings() {
     if (machine().options().headless) return own_.folder("settings");
@@ -273,7 +287,7 @@ std::string GetSystemDirectory() {
     return GetWindowsDirectory();
 }
 
-// --- the current drive and directory
+// ---- The current drive and directory ----
 
 char currentDrive() {
     return own<TaskFolders>().drive;

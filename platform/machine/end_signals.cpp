@@ -2,7 +2,9 @@
 
 #include "platform/files/leftovers.h"
 
+#include <chrono>
 #include <csignal>
+#include <optional>
 
 namespace platform {
 namespace {
@@ -31,8 +33,14 @@ EndSignals::~EndSignals() {
 }
 
 void EndSignals::watch() {
+    using Clock = std::chrono::steady_clock;
+    constexpr std::chrono::seconds together(1); // some sessions say by several that they end
+    std::optional<Clock::time_point> last;
     const sigset_t signals = endSignals();
     for (int signal = 0; sigwait(&signals, &signal) == 0 && !stops_;) {
+        const Clock::time_point now = Clock::now();
+        if (last && now - *last < together) continue;
+        last = now;
         if (ask_ && ask_()) continue;
         removeLeftovers();
         std::signal(signal, SIG_DFL);

@@ -1,6 +1,7 @@
 #include "platform/machine.h"
 
 #include "platform/clock.h"
+#include "platform/files/leftovers.h"
 #include "platform/host.h"
 #include "platform/input.h"
 #include "platform/machine/machine_inside.h"
@@ -62,6 +63,7 @@ std::optional<uint64_t> Machine::Inside::showChanges() {
 }
 
 void Machine::Inside::serveHost() {
+    if (hostIsFinished) return;
     lastHostTurn = MachineClock::hostNow();
     const std::optional<uint64_t> nextShow = showChanges();
     std::optional<uint64_t> until = ready.empty() ? nextDue() : clock.now();
@@ -131,6 +133,16 @@ TaskHere::~TaskHere() {
     const auto record = inside.finish(*currentRecord);
     inside.testing = nullptr;
     currentRecord = before_;
+}
+
+void endWithoutDesktop() {
+    if (currentRecord) {
+        auto &inside = Machine::Inside::here();
+        inside.hostIsFinished = true;
+        inside.endAllTasks();
+    }
+    removeLeftovers();
+    std::_Exit(1);
 }
 
 bool isUnseen() {

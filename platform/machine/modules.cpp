@@ -284,7 +284,7 @@ void whenModuleGoes(std::function<void(Module)> work) {
     shared<Modules>().watchers.push_back(std::move(work));
 }
 
-// --- entries
+// ---- Entries ----
 
 const Entry *GetProcAddress(Module module, std::string_view name) {
     const ModuleRecord *record = find(module);
@@ -323,7 +323,7 @@ const Entry *entryAt(FarAddress address) {
     return modules.entryBlock && index < modules.entries.size() ? modules.entries[index] : nullptr;
 }
 
-// --- programs
+// ---- Programs ----
 
 namespace {
 
@@ -408,7 +408,7 @@ DataSet *instanceData(Module instance) {
     return task ? &task->data : nullptr;
 }
 
-// --- resources
+// ---- Resources ----
 
 ResourceName::ResourceName(std::string_view text) : name(text) {
     if (!text.starts_with('#')) return;

@@ -18,7 +18,7 @@
 
 namespace platform {
 
-// --- the gate
+// ---- The gate ----
 
 // For a moment in which somebody asks the same thing again and again.
 static void rest() {
@@ -50,7 +50,7 @@ void Gate::pass(const std::atomic<Notice> *whenLate) {
     state_.store(closed, std::memory_order_relaxed);
 }
 
-// --- who runs next
+// ---- Who runs next ----
 
 void Machine::Inside::queue(TaskRecord &task, bool first) {
     if (task.ready) {
@@ -134,7 +134,7 @@ void Machine::Inside::block(TaskRecord &me, std::optional<uint64_t> until) {
     me.until.reset();
 }
 
-// --- waiting
+// ---- Waiting ----
 
 namespace {
 
@@ -259,7 +259,7 @@ bool runInTask(Task task, const std::function<void()> &work) {
     return item.ran;
 }
 
-// --- beginning and end
+// ---- Beginning and end ----
 
 namespace {
 

@@ -33,6 +33,10 @@ LResult menuProcedure(Window window, unsigned message, WParam wParam, LParam lPa
 
 } // namespace
 
+bool isMenuOpen() {
+    return shared<OpenMenus>().session;
+}
+
 int selectedInBar(Window window) {
     const MenuSession *session = shared<OpenMenus>().session;
     return session ? session->selectedInBar(window) : MenuSession::none;

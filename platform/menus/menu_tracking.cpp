@@ -9,7 +9,7 @@
 
 namespace platform {
 
-// --- the mouse
+// ---- The mouse ----
 
 void MenuSession::press(Point point) {
     pointer_ = point;
@@ -67,7 +67,7 @@ void MenuSession::onRelease(Point point) {
     if (!popupOf(levels_[level], spot.item)) choose();
 }
 
-// --- keys
+// ---- Keys ----
 
 void MenuSession::step(int direction) {
     const size_t index = levels_.size() - 1;
@@ -203,7 +203,7 @@ bool MenuSession::enterByLetter(unsigned char letter) {
     return levels_.front().selected != none || chosen_;
 }
 
-// --- the loop
+// ---- The loop ----
 
 void MenuSession::run(unsigned buttons, std::optional<Rect> keepOpen) {
     keepOpen_ = keepOpen.value_or(Rect());

@@ -11,6 +11,7 @@ struct MenuRecord;
 void openMenuByMouse(Window window, Point press);
 // 0: the bar is entered and waits for a letter; a blank: the system menu; else the item with that letter.
 void openMenuByKey(Window window, unsigned char letter);
+bool isMenuOpen();
 // The item of the window's bar that is selected now; -1: none.
 int selectedInBar(Window window);
 // An item has changed while popups may be open.

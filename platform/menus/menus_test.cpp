@@ -248,6 +248,20 @@ TEST_F(MenuTest, TheWindowMayMoveOrLoseItsBarWhenAPopupOpens) {
     EXPECT_FALSE(GetCapture());
 }
 
+TEST_F(MenuTest, IsLeftWhenTheDesktopClosesTheWindow) {
+    const auto stay = [](Window owner, unsigned message, WParam wParam, LParam lParam) -> LResult {
+        if (message == WM_SYSCOMMAND && wParam == SC_CLOSE && GetCapture())
+            shared<Chosen>().text = "in a menu ";
+        return choosing(owner, message, wParam, lParam);
+    };
+    const Window window = this->window();
+    SetWindowLong(window, GWL_WNDPROC, +stay);
+    keys({VK_MENU, 'F'});
+    takeInput({.kind = InputEvent::windowChange, .change = InputEvent::closed, .window = window});
+    settle();
+    EXPECT_EQ(shared<Chosen>().text, std::to_string(SC_CLOSE) + " ");
+}
+
 TEST_F(MenuTest, TheBarOfAResizedWindowIsLeft) {
     const auto resize = [](Window owner, unsigned message, WParam wParam, LParam lParam) -> LResult {
         if (message == WM_ENTERIDLE) MoveWindow(owner, 0, 0, 70, 300, true);

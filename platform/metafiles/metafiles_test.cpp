@@ -272,5 +272,40 @@ TEST_F(MetafileTest, DamagedRecordsAreLeftOut) {
     EXPECT_FALSE(RestoreDC(canvas.context, -1));
 }
 
+// Small pictures that would fill the memory.
+TEST_F(MetafileTest, BandsAndStatesDoNotMultiply) {
+    std::vector<uint16_t> words = {1, 9, 0x0300, 0, 0, 1, 0, 0, 0};
+    constexpr uint16_t bands = 60, intervals = 60;
+    words.insert(words.end(), {14 + bands * (2 * intervals + 4), 0, META_CREATEREGION});
+    words.insert(words.end(), {0, 6, 0, 0, 0, bands, 0, 0, 0, 0, 0});
+    for (uint16_t band = 0; band < bands; ++band) {
+        words.insert(words.end(),
+                     {2 * intervals, band, static_cast<uint16_t>(1000 + band)}); // over each other
+        for (uint16_t i = 0; i < intervals; ++i) {
+            const auto left = static_cast<uint16_t>(2 * (i * bands + band));
+            words.insert(words.end(), {left, static_cast<uint16_t>(left + 1)});
+        }
+        words.push_back(2 * intervals);
+    }
+    constexpr int states = 5000;
+    for (int i = 0; i < states; ++i) words.insert(words.end(), {3, 0, META_SAVEDC});
+    const Block block = GlobalAlloc(GMEM_MOVEABLE, words.size() * 2);
+    std::memcpy(blockBytes(block).data(), words.data(), words.size() * 2);
+
+    Canvas canvas({4, 4});
+    int saved = 0;
+    size_t boxes = 0;
+    EnumMetaFile(canvas.context, SetMetaFileBits(block), [&](MetafileObjects objects, MetafileRecord record) {
+        const bool done = PlayMetaFileRecord(canvas.context, objects, record);
+        saved += done && record.function() == META_SAVEDC;
+        if (const Boxes *region = regionBoxes(Region(objects[0].number()))) boxes = region->list().size();
+        return 1;
+    });
+    EXPECT_GT(boxes, 0u);
+    EXPECT_LE(boxes, size_t{bands} * intervals);
+    EXPECT_GT(saved, 0);
+    EXPECT_LT(saved, states);
+}
+
 } // namespace
 } // namespace platform

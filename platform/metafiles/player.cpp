@@ -101,15 +101,19 @@ Palette palette(const Play &play) {
     return CreatePalette(entries);
 }
 
-// Bands of intervals: the number of their edges, top, bottom, the edges, the number again.
+// Bands of intervals: the number of their edges, top, bottom, the edges, the number again. They follow each
+// other downwards; joining those that don't could make a thousand boxes of each.
 Region region(const Play &play) {
     std::vector<Rect> boxes;
     const int bands = play[5];
     size_t at = 11;
+    int lowest = INT16_MIN;
     for (int band = 0; band < bands && at < play.words.size(); ++band) {
         const auto edges = static_cast<size_t>(std::max(play[at], 0));
+        const int top = std::max(play[at + 1], lowest), bottom = play[at + 2];
         for (size_t i = at + 3; i + 1 < at + 3 + edges && i + 1 < play.words.size(); i += 2)
-            boxes.push_back({play[i], play[at + 1], play[i + 1], play[at + 2]});
+            boxes.push_back({play[i], top, play[i + 1], bottom});
+        lowest = std::max(lowest, bottom);
         at += edges + 4;
     }
     std::vector<Boxes> sets(boxes.begin(), boxes.end());
@@ -130,6 +134,12 @@ bool selectClip(const Play &play) {
 }
 
 // ---- States ----
+
+bool save(const Play &play) {
+    constexpr size_t most = 256; // each keeps the whole clip
+    const Context *context = findContext(play.context);
+    return context && context->saved.size() - context->savedBefore < most && SaveDC(play.context) != 0;
+}
 
 // Levels are counted from the first one that the metafile has saved, or back from the last.
 bool restore(const Play &play) {
@@ -318,7 +328,7 @@ bool withRays(const Play &p) {
 }
 
 constexpr Function functions[] = {
-    {META_SAVEDC, 0, [](const Play &p) { return SaveDC(p.context) != 0; }},
+    {META_SAVEDC, 0, save},
     {META_RESTOREDC, 1, restore},
     {META_SETBKMODE, 1, withOne<SetBkMode>},
     {META_SETMAPMODE, 1, withOne<SetMapMode>},

@@ -217,15 +217,6 @@ void oleRequestDone(OleObject object, OleStatus error) {
     client(OleNotice::release, object);
 }
 
-bool oleServerIsBusy(OleObject object) {
-    const Object *const known = find(object);
-    if (!known || !known->isBusy) return false;
-    const OleClient client = known->host.client;
-    if (client(OleNotice::queryRetry, object)) return true;
-    oleRequestDone(object, OleStatus::busy);
-    return false;
-}
-
 void oleServerTells(OleObject object, OleNotice notice, std::vector<std::byte> stored) {
     Object *const known = find(object);
     if (!known) return;

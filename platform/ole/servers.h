@@ -20,8 +20,6 @@ using OleServer = std::function<OleStatus(const OleRequest &request)>;
 void setOleServer(std::string_view className, OleServer server); // none: it has gone
 
 void oleRequestDone(OleObject object, OleStatus error);
-// Asks the client whether it goes on waiting. If not, the request has ended.
-bool oleServerIsBusy(OleObject object);
 // Something has happened in the server. With `stored`, the object is now this.
 void oleServerTells(OleObject object, OleNotice notice, std::vector<std::byte> stored = {});
 

@@ -24,7 +24,7 @@ namespace {
 using Kind = InputEvent::Kind;
 using Act = std::function<void(Stage &)>;
 
-// --- mouse and keys
+// ---- Mouse and keys ----
 
 // The clock stands still between two steps, but two clicks are not meant as a double one: each step begins
 // anew.
@@ -96,7 +96,7 @@ Act typeText(Words &words, const ScenarioScripts &) {
     return [events](Stage &stage) { stage.use(events); };
 }
 
-// --- what the user or the desktop does to whole windows
+// ---- What the user or the desktop does to whole windows ----
 
 Act changeWindow(Words &words, const ScenarioScripts &) {
     struct Named {
@@ -127,14 +127,14 @@ Act changeWindow(Words &words, const ScenarioScripts &) {
     };
 }
 
-// --- other programs
+// ---- Other programs ----
 
 template<Kind kind>
 Act changeProgram(Words &, const ScenarioScripts &) {
     return [](Stage &stage) { stage.use({{.kind = kind}}); };
 }
 
-// --- boxes, time and pictures
+// ---- Boxes, time and pictures ----
 
 Act prepare(Words &words, const ScenarioScripts &) {
     const std::string name = words.word();
@@ -177,7 +177,7 @@ Act takePicture(Words &words, const ScenarioScripts &) {
     };
 }
 
-// --- scripts
+// ---- Scripts ----
 
 Act runScript(Words &words, const ScenarioScripts &scripts) {
     return [run = scripts.run, script = words.script()](Stage &stage) {
@@ -206,7 +206,7 @@ Act compare(Words &words, const ScenarioScripts &scripts) {
     };
 }
 
-// --- the whole
+// ---- The whole ----
 
 struct StepKind {
     std::string_view name;

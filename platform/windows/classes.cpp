@@ -116,7 +116,7 @@ uint16_t SetClassWord(Window window, int offset, uint16_t value) {
     return record ? record->extra.setWord(offset, value) : SetClassLong(window, offset, value).lo();
 }
 
-// --- extra bytes
+// ---- Extra bytes ----
 
 MessageValue ExtraBytes::getLong(int offset) const {
     if (!holds(offset, 4)) return 0;

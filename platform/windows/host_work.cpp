@@ -20,14 +20,22 @@ namespace {
 
 struct LastTold {
     std::optional<Cursor> cursor;
+    bool awaitsClick = false;
 };
+
+bool awaitsClick() {
+    const WindowRecord *const capture = findWindow(GetCapture());
+    const bool isList = capture && isTopLevel(*capture) && capture->isChild();
+    return isMenuOpen() || isList;
+}
 
 } // namespace
 
 HostWork takeHostWork() {
     HostWork work = std::exchange(shared<HostWork>(), {});
-    std::optional<Cursor> &last = shared<LastTold>().cursor;
-    if (last != shownCursor()) work.cursor = last = shownCursor();
+    LastTold &last = shared<LastTold>();
+    if (last.cursor != shownCursor()) work.cursor = last.cursor = shownCursor();
+    if (last.awaitsClick != awaitsClick()) work.awaitsClick = last.awaitsClick = awaitsClick();
     return work;
 }
 
@@ -131,7 +139,9 @@ void takeWindowChange(const InputEvent &event) {
                          SWP_NOZORDER | SWP_NOACTIVATE);
         }
         return;
-    case raised: SetWindowPos(window, HWND_TOP, 0, 0, 0, 0, SWP_NOMOVE | SWP_NOSIZE | SWP_NOACTIVATE); return;
+    case raised:
+        if (record) bringBeforeAll(*record);
+        return;
     case minimised:
         if (record && record->style & WS_MINIMIZEBOX && !record->isIconic()) command(window, SC_MINIMIZE);
         return;
@@ -142,6 +152,7 @@ void takeWindowChange(const InputEvent &event) {
         if (record && record->style & sizeStates) command(window, SC_RESTORE);
         return;
     case closed:
+        cancelCapture();
         if (!handsOver(window)) command(window, SC_CLOSE);
         return;
     }

@@ -65,6 +65,27 @@ TEST_F(HostWorkTest, WhatTheDesktopDoesToAWindowHappensToIt) {
     EXPECT_TRUE(IsWindow(other));
 }
 
+TEST_F(HostWorkTest, TheDesktopMayPutOthersBeforeTopmostWindows) {
+    const Window slide = popup("slide", {0, 0, 200, 100}), clock = popup("clock", {10, 10, 50, 50});
+    const auto order = [&] {
+        std::string names;
+        for (const TopWindow &top : topWindows()) names += top.title + " ";
+        return names;
+    };
+    SetWindowPos(clock, HWND_TOPMOST, 0, 0, 0, 0, SWP_NOMOVE | SWP_NOSIZE);
+    for (const Window window : {slide, clock}) SetWindowText(window, window == slide ? "slide" : "clock");
+    settle();
+    change(slide, activated);
+    EXPECT_EQ(order(), "clock slide ");
+    change(slide, raised);
+    EXPECT_EQ(order(), "slide clock ");
+    EXPECT_EQ(described(slide).shown, Boxes({0, 0, 200, 100})) << "it is painted where the clock was";
+    SetWindowText(popup("next", {20, 20, 60, 60}), "next");
+    EXPECT_EQ(order(), "next slide clock ");
+    change(clock, activated);
+    EXPECT_EQ(order(), "clock next slide ");
+}
+
 TEST_F(HostWorkTest, AWindowThatWaitsForItsDialogHandsOverToIt) {
     const Window owner = make("owner", WS_OVERLAPPEDWINDOW | WS_VISIBLE, {10, 20, 210, 120});
     const Window dialog = make("dialog", WS_POPUP | WS_VISIBLE, {50, 50, 90, 90}, owner);

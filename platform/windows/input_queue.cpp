@@ -217,7 +217,7 @@ void append(const InputEvent &event) {
     tellReceiver();
 }
 
-// --- from events to messages
+// ---- From events to messages ----
 
 Message keyMessage(const Waiting &waiting) {
     const InputEvent &event = waiting.event;
@@ -342,7 +342,7 @@ void obeyUser(const InputEvent &event) {
     switch (event.kind) {
     case Kind::left: return leaveAllWindows();
     case Kind::windowChange: return takeWindowChange(event);
-    case Kind::closeRequest: return endSession();
+    case Kind::closeRequest: cancelCapture(); return endSession();
     case Kind::newMonitors: return changeMonitors(event.monitors);
     default: return;
     }
@@ -471,7 +471,7 @@ void sceneChanged(const Rect &touched) {
     if (PtInRect(touched, pointer)) takeInput({Kind::move, pointer});
 }
 
-// --- input.h
+// ---- Input.h ----
 
 int GetKeyState(int key) {
     if (key < 0 || key > 255) return 0;

@@ -158,7 +158,7 @@ void closeContexts(Task task) {
     closeIf([&](const OpenContext &open) { return open.task == task; });
 }
 
-// --- painting.h
+// ---- Painting.h ----
 
 DeviceContext BeginPaint(Window window, PaintData &paint) {
     paint = {};
@@ -314,7 +314,7 @@ void PaintBelow(Window window, const Rect &part) {
     if ((record = findWindow(window))) showThrough(*record, {});
 }
 
-// --- painting that is held back
+// ---- Painting that is held back ----
 
 namespace {
 

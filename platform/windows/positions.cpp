@@ -111,7 +111,7 @@ void place(WindowRecord &window, const Rect &rect, const Rect &client, std::opti
     if (changed) sceneChanged(touched);
 }
 
-// --- order
+// ---- Order ----
 
 namespace {
 
@@ -148,13 +148,17 @@ void stack(WindowRecord &window, ZOrder order) {
 }
 
 // Topmost windows stand before all others while they can be used: those that wait for a dialog don't cover
-// it. And a window stands before its owner.
+// it. And a window stands before its owner. Where the desktop has put an ordinary one before topmost ones,
+// the next one comes before that.
 ZOrder withinLimits(const WindowRecord &window, ZOrder order) {
     if (!isTopLevel(window)) return order;
     const auto &siblings = window.parent->children;
+    const auto ordinary = std::ranges::find_if(siblings, [&](const auto *other) {
+        return other != &window && !(other->extendedStyle & WS_EX_TOPMOST);
+    });
     const auto topmost =
-        static_cast<size_t>(std::count_if(siblings.begin(), siblings.end(), [&](const auto *other) {
-            return other != &window && other->extendedStyle & WS_EX_TOPMOST && !(other->style & WS_DISABLED);
+        static_cast<size_t>(std::count_if(siblings.begin(), ordinary, [&](const auto *other) {
+            return other != &window && !(other->style & WS_DISABLED);
         }));
     order.index = order.topmost ? std::min(order.index, topmost) : std::max(order.index, topmost);
     const size_t own = orderOf(window);
@@ -188,6 +192,10 @@ void bringToFront(WindowRecord &window) {
     stack(window, wantedOrder(window, HWND_TOP));
 }
 
+void bringBeforeAll(WindowRecord &window) {
+    stack(window, {0, bool(window.extendedStyle & WS_EX_TOPMOST)});
+}
+
 void backToTop(WindowRecord &window) {
     if (isTopLevel(window) && window.extendedStyle & WS_EX_TOPMOST)
         stack(window, withinLimits(window, {window.parent->children.size(), true}));
@@ -199,7 +207,7 @@ Rect movedInto(Rect rect, const Rect &room) {
     return rect;
 }
 
-// --- frames and limits
+// ---- Frames and limits ----
 
 WindowRecord *layOutFrame(Window window, const Rect &rect, Rect &client, bool withOldPlaces) {
     WindowRecord *record = findWindow(window);
@@ -238,7 +246,7 @@ SizeLimits sizeLimits(Window window) {
     return limits;
 }
 
-// --- SetWindowPos
+// ---- SetWindowPos ----
 
 namespace {
 

@@ -19,6 +19,8 @@ struct ZOrder {
 ZOrder wantedOrder(const WindowRecord &window, Window insertAfter);
 // Brings a window before its siblings; the windows that it owns stay before it.
 void bringToFront(WindowRecord &window);
+// The same, also before topmost ones: the desktop has the last word on what covers what.
+void bringBeforeAll(WindowRecord &window);
 // A topmost window can be used again: it takes its place among those like it.
 void backToTop(WindowRecord &window);
 

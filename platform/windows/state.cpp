@@ -57,7 +57,7 @@ bool EnableWindow(Window window, bool enable) {
     return wasDisabled;
 }
 
-// --- numbered values
+// ---- Numbered values ----
 
 namespace {
 
@@ -134,7 +134,7 @@ uint16_t SetWindowWord(Window window, int offset, uint16_t value) {
     return record ? record->extra.setWord(offset, value) : SetWindowLong(window, offset, value).lo();
 }
 
-// --- icon and text
+// ---- Icon and text ----
 
 void setIcon(Window window, Icon icon) {
     WindowRecord *const record = findWindow(window);
@@ -158,7 +158,7 @@ int GetWindowTextLength(Window window) {
     return static_cast<int>(SendMessage(window, WM_GETTEXTLENGTH));
 }
 
-// --- properties
+// ---- Properties ----
 
 namespace {
 
@@ -209,7 +209,7 @@ MessageValue RemoveProp(Window window, const NameOrAtom &name) {
     return value;
 }
 
-// --- relations
+// ---- Relations ----
 
 Window GetParent(Window window) {
     const WindowRecord *record = findWindow(window);
@@ -259,7 +259,7 @@ bool EnumTaskWindows(Task task, const Callback<bool(Window, MessageValue)> &visi
     return more;
 }
 
-// --- coordinates
+// ---- Coordinates ----
 
 Rect GetWindowRect(Window window) {
     if (!window) return roomAround(window);

@@ -52,7 +52,7 @@ LResult ZORVCTLOUTLINEWNDPROC(Window control, unsigned message, WParam wParam, L
     return pass(control, message, wParam, lParam);
 }
 
-// --- static controls
+// ---- Static controls ----
 
 void paintDisabledText(Window control, DeviceContext context) {
     const ControlColours around = coloursAround(control);
@@ -101,7 +101,7 @@ LResult ZORVCTLVISUALWNDPROC(Window control, unsigned message, WParam wParam, LP
     return 0;
 }
 
-// --- who gets what
+// ---- Who gets what ----
 
 struct Row {
     const char *windowClass;

@@ -12,7 +12,7 @@ void giveLookToControls(platform::Window dialog);
 // Fields, lists and combo boxes lie in a sunken edge, which is the dialog's to paint.
 void paintOutlines(platform::Window dialog, platform::DeviceContext context, const DialogColours &colours);
 
-// --- for the procedures of the controls
+// ---- For the procedures of the controls ----
 
 struct ControlColours {
     DialogColours dialog;

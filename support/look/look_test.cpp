@@ -49,7 +49,7 @@ struct LookTest : UserTest {
     }
 };
 
-// --- registration
+// ---- Registration ----
 
 TEST_F(LookTest, ThereIsRoomForFiftyProgramsThatRun) {
     const auto registerMany = [] {
@@ -137,7 +137,7 @@ TEST_F(LookTest, TheUserChoosesColours) {
     EXPECT_EQ(usualScheme().dialog.lower, RGB(1000, 1000, 100)) << "they are read once";
 }
 
-// --- dialogs
+// ---- Dialogs ----
 
 TEST_F(LookTest, ButtonsLieOnABandOfTheUpperSurface) {
     ZORVCTLREGISTERNUIAPP(program, nullptr);

@@ -3,7 +3,6 @@
 # A folder for each class keeps what was played, and what went wrong.
 here=$(cd "$(dirname "$0")" && pwd)
 data=$here/../../data
-rm -rf ./*
 awk -f "$here/commands.awk" "$data/menus.tsv" "$data/default-handlers.tsv" "$data/classes.tsv"
 for scenario in *.scenario; do
     class=${scenario%.scenario}

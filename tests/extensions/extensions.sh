@@ -2,7 +2,6 @@
 # extensions.sh QV40RUN: a book with objects of an extension, which it needs from then on.
 set -e
 fail() { echo "$1"; exit 1; }
-rm -rf without *.qvn *.sbk
 
 cat > make.scenario <<'END'
 size 800 600

@@ -19,7 +19,6 @@ shot opened.png' > open.scenario
 cmp pictures.png opened.png
 
 # A book finds what lies beside it, wherever the program was started. Whoever writes meanwhile goes on.
-rm -rf books
 mkdir books
 cp "$sources/../resources/sun.bmp" "$sources/../../graphics/readers/samples/photo.jpg" books
 echo 'script draw field from 300,300 to 4000,900; name of selection = "words"; save as "books/beside.qvn", true' > make.scenario

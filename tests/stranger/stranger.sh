@@ -5,6 +5,7 @@ set -euo pipefail
 here=$(dirname "$(realpath "$0")") top=$PWD
 fail() { echo "$1"; exit 1; }
 "$2" make stranger.qvn "$here/book.txt"
+mkdir home # never that of somebody else
 
 makeHome() {
     rm -rf home

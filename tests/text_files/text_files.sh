@@ -19,12 +19,10 @@ printf '%0100000d\r\n' 0 | tr 0 x > long.txt
 "$1" --scenario "$sources/damaged.scenario"
 
 printf 'Ada  ,36\r\nAlan ,41\r\n' > columns3.txt
-rm -f locked.txt
 printf locked | tee broken.qvn > locked.txt
 chmod 444 locked.txt
 "$1" --scenario "$sources/dialogs.scenario"
 
-rm -rf other_disk
 mkdir other_disk
 cd other_disk
 export OTHER_DISK="$PWD" ASAN_OPTIONS=verify_asan_link_order=0

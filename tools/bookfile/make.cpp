@@ -4,9 +4,11 @@
 #include "app/shell/books/saving.h"
 #include "app/shell/scripts_from_outside.h"
 #include "engine/status.h"
+#include "platform/clock.h"
 #include "platform/files/file_system.h"
 #include "platform/machine.h"
 #include "platform/program.h"
+#include "platform/scenario/stage.h"
 #include "platform/text.h"
 
 #include <chrono>
@@ -33,7 +35,9 @@ void expectReplaceable(const std::string &target) {
     if (facts->attributes & platform::readOnlyFile)
         throw console::statusFailure(engine::status::readOnlyFile, target);
     const platform::File file = platform::_lopen(path, platform::OF_READWRITE | platform::OF_SHARE_EXCLUSIVE);
-    if (file == platform::noFile) throw console::statusFailure(engine::status::fileNotOpened, target);
+    if (file == platform::noFile)
+        throw CommandFailure{engine::status::fileNotOpened, "The book is open. Close it everywhere first.",
+                             " (" + target + ")"};
     platform::_lclose(file);
 }
 
@@ -70,7 +74,8 @@ void make(const Arguments &arguments) {
     const std::filesystem::path unfinished = target.parent_path() / ("bookfile-" + process + ".new");
     std::filesystem::remove(unfinished);
     std::error_code ignored;
-    bool isMade = false, isUpdate = false; // the script has opened the book itself, and changes it
+    bool isOver = false, isMade = false;
+    bool isUpdate = false; // the script has opened the book itself, and changes it
     std::optional<CommandFailure> failure;
     platform::ScenarioScripts scripts = app::scenarioScripts();
     scripts.run = [&, run = scripts.run](const std::string &) {
@@ -88,11 +93,21 @@ void make(const Arguments &arguments) {
         } catch (const platform::ScriptFailure &error) {
             failure = {runtime.errors.number, error.message};
         }
+        isOver = true;
+    };
+    // Transitions and pauses have an hour, which takes no time here. What the book does by itself must not go
+    // on.
+    scripts.afterStep = [&](platform::Stage &stage) {
+        constexpr int hour = 3600000, moment = 100;
+        for (int time = 0; time < hour && !isOver; time += moment) {
+            platform::advance(moment);
+            stage.settle();
+        }
+        return true;
     };
     const std::filesystem::path steps =
         std::filesystem::temp_directory_path() / ("bookfile-" + process + ".scenario");
-    // An hour for transitions, which takes no time here.
-    std::ofstream(steps) << "script make\nwait 3600000\n";
+    std::ofstream(steps) << "script make\n";
     platform::playScenario(steps.string(), "QV40RUN", {}, scripts);
     std::filesystem::remove(steps);
     if (isMade) {

@@ -20,6 +20,7 @@ namespace {
 
 using engine::ArrayInfo;
 using engine::CallRecord;
+using engine::largestElement;
 using engine::Number;
 using engine::TypeCode;
 using engine::Value;
@@ -27,7 +28,6 @@ using Numbers = std::span<const uint16_t>;
 
 constexpr uint16_t repeatedKind = 8181, notInitialized = 8271, redefined = 8275, notDynamic = 8384,
                    onlyDynamic = 8388, tooLargeForText = 8409;
-constexpr size_t largestElement = 16;
 
 // Sizes or numbers as the calls on arrays want them. On the stack they may lie at odd addresses, when the
 // code is damaged.

@@ -221,8 +221,8 @@ void Machine::showChanges() {
 
 void Machine::heedUser() {
     showChanges();
-    runtime_.shell.scriptWorksOn(runtime_);
-    const platform::Interruption wish = platform::takeInterruption();
+    const platform::Interruption wish =
+        runtime_.shell.scriptWorksOn(runtime_) ? platform::takeInterruption() : platform::Interruption::close;
     if (wish == platform::Interruption::none || !runtime_.shell.askToStopScript(runtime_, wish)) return;
     runtime_.errors.leavesAll = true;
     engine::setSilentError(runtime_.call);

@@ -95,7 +95,7 @@ Value pageByName(Runtime &runtime, Value owner, string_view name) {
 
 // Places that are not numbers, as the compiler writes them.
 namespace place {
-constexpr int16_t last = -1, any = -2, middle = -3, next = -4, previous = -5;
+constexpr int16_t last = -1, any = -2, middle = -3, next = -4; // -5: the previous one
 }
 
 Value pageByPosition(Runtime &runtime, Value owner, uint16_t code) {

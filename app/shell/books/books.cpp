@@ -4,9 +4,9 @@
 #include "app/runtime/library/programs.h"
 #include "app/runtime/machine/machine.h"
 #include "app/runtime/script_texts.h"
+#include "app/shell/books/closing.h"
 #include "app/shell/books/history.h"
 #include "app/shell/books/pages.h"
-#include "app/shell/books/saving.h"
 #include "app/shell/dialogs/boxes.h"
 #include "app/shell/dialogs/dialogs.h"
 #include "app/shell/input/cursors.h"
@@ -123,29 +123,6 @@ bool shareBook(Program &program, Viewer &viewer, Value value) {
 
 namespace {
 
-// Scripts learn that the book closes, with the windows that go with it, and what has been answered about
-// changes is done. False: it stays open.
-bool leaveBook(Program &program, Viewer &viewer, const std::vector<Viewer *> &others, bool endsProgram) {
-    for (Viewer *const other : others) tellClosing(program, *other);
-    const auto tell = [&] { return tellLeaving(program, viewer, true, true); };
-    const bool goes = (endsProgram ? leaveIfScriptsAgree(program, tell) : tell()) && saveAsAnswered(program);
-    for (Viewer *const other : others) goes ? destroyWindow(program, *other) : void(other->isClosing = false);
-    if (goes) dropBook(viewer);
-    return goes;
-}
-
-// The windows that close when the book of the main one does, or all that there are.
-std::vector<Viewer *> whoCloses(Program &program, bool allBooks) {
-    Viewer &main = program.viewers.main();
-    std::vector<Viewer *> others = program.viewers.open();
-    std::erase_if(others, [&](const Viewer *other) {
-        return other == &main || !(allBooks || other->shows(main.book));
-    });
-    others = withDependents(program, others);
-    if (std::erase(others, &main)) setParent(program, main, {});
-    return others;
-}
-
 // The main window takes the place that its new book wants, for the page that will be seen first.
 void placeMain(Program &program, Viewer &viewer, const Reference &page) {
     readSettings(program, viewer);
@@ -212,18 +189,14 @@ bool canOpen(Program &program, Viewer &viewer, const std::string &path, Referenc
     return page || refuseBook(program, own.status, path);
 }
 
-// Closes the book of a viewer, with the windows that go with that of the main one. False: the user, or a
-// handler, wants to keep it.
-bool closeForAnother(Program &program, Viewer &viewer) {
-    const bool isMain = &viewer == &program.viewers.main();
-    const std::vector<Viewer *> others = isMain ? whoCloses(program, false) : std::vector<Viewer *>();
-    const auto mayClose = [&](Viewer *other) {
-        return other->shows(viewer.book) || mayLeaveBook(program, *other);
-    };
-    engine::CallRecord own;
-    const bool isShared = CDBFILESTATUS(own, viewer.instance).shared && !isMain;
-    return std::ranges::all_of(others, mayClose) && (isShared || askAboutChanges(program, viewer, false)) &&
-           leaveBook(program, viewer, others, false);
+// The other windows of the main one's book go with it.
+Closing leaving(Program &program, Viewer &viewer) {
+    Closing closing{.windows = {}, .left = &viewer};
+    if (&viewer != &program.viewers.main()) return closing;
+    closing.windows = program.viewers.open();
+    std::erase_if(closing.windows,
+                  [&](const Viewer *other) { return other == &viewer || !other->shows(viewer.book); });
+    return closing;
 }
 
 } // namespace
@@ -234,7 +207,8 @@ bool openIntoViewer(Program &program, Viewer &viewer, const std::string &path, R
     engine::CallRecord own;
     viewer.menu.isKept = CDBGETVALUE(own, viewer.book, property::keepMenuBar) != 0;
     const Place before{CDBFILEPATH(own, viewer.instance), CDBQUERYVALUE(own, viewer.page).layerId};
-    if (!closeForAnother(program, viewer)) return stopSilently(program);
+    if (!closeBooks(program, leaving(program, viewer))) return stopSilently(program);
+    if (!viewer.isOpen()) return true; // a handler has closed it
     // The system books go with the main book and come back with the next one.
     const bool isMain = &viewer == &program.viewers.main();
     if (isMain) program.runtime.systemBooks.suspend(program.runtime);
@@ -260,34 +234,6 @@ bool openIntoViewer(Program &program, Viewer &viewer, const std::string &path, R
         return false;
     if (isMain) showViewersOfBook(program);
     return !program.runtime.call.error;
-}
-
-// ---- Leaving ----
-
-namespace {
-
-bool closeAskedBooks(Program &program) {
-    if (!leaveBook(program, program.viewers.main(), whoCloses(program, true), true)) return false;
-    program.phase = Program::Phase::closing;
-    return true;
-}
-
-} // namespace
-
-bool askAboutAllBooks(Program &program) {
-    return askAboutChanges(program, program.viewers.main(), true);
-}
-bool closeAllBooks(Program &program) {
-    const bool goes = askAboutAllBooks(program) && closeAskedBooks(program);
-    if (!goes) program.leaving.isByForce = false;
-    return goes;
-}
-void endSession(Program &program, bool ends) {
-    engine::CallRecord own;
-    if (ends)
-        closeAskedBooks(program);
-    else
-        CDBMULTISAVE(own, false);
 }
 
 // ---- What scripts and menus do ----

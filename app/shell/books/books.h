@@ -1,4 +1,4 @@
-// The books in viewers: opening and closing them.
+// The books in viewers: opening them.
 #pragma once
 
 #include "app/shell/program.h"
@@ -29,15 +29,5 @@ bool openIntoViewer(Program &program, Viewer &viewer, const std::string &path, e
 void dropBook(Viewer &viewer);
 // It has the book of its instance now, and the window the settings of this viewer object.
 void keepBook(Program &program, Viewer &viewer, engine::Reference object);
-
-// ---- Leaving ----
-
-// The user wants to leave: asks about all changed books, lets scripts know, and saves what is to be saved.
-// False: the program goes on, and nothing has changed.
-bool closeAllBooks(Program &program);
-// The same in two steps, for when other programs have to agree as well. What has been answered is forgotten
-// when one of them does not.
-bool askAboutAllBooks(Program &program);
-void endSession(Program &program, bool ends);
 
 } // namespace app

@@ -62,6 +62,8 @@ bool add(Program &program, string_view name) {
     own.client = call.client;
     const auto added = static_cast<engine::AddedLibrary>(
         CDBSENDVALUEEX(own, call.client, call.book, objectMessage::addExtension, &name));
+    if (added == engine::AddedLibrary::elsewhere)
+        return refuse(program, errorNumber::neededBeside, utilities::fileNameOf(name));
     if (own.status || added == engine::AddedLibrary::failed)
         return refuse(program, isFile(name) ? errorNumber::extensionNotAdded : errorNumber::noSuchFile,
                       std::string(name) + engine::unsearchedFolders());

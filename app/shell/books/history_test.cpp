@@ -5,13 +5,9 @@ namespace app {
 namespace {
 
 TEST_F(ProgramTest, APageOfABookThatHasGoneLeavesTheReaderWhereTheyAre) {
-    const std::string one = '"' + named("one.qvn") + '"', two = '"' + named("two.qvn") + '"';
-    act = [&](Program &) { EXPECT_EQ(platform::deleteFile(named("one.qvn")), 0); };
-    EXPECT_EQ(play("script save as " + one + ", true; save as " + two +
-                   ", true\n"
-                   "script go to page 1 of book " +
-                   one + "; go to page 1 of book " + two +
-                   "\n"
+    act = [](Program &) { EXPECT_EQ(platform::deleteFile("one.qvn"), 0); };
+    EXPECT_EQ(play("script save as \"one.qvn\", true; save as \"two.qvn\", true\n"
+                   "script go to page 1 of book \"one.qvn\"; go to page 1 of book \"two.qvn\"\n"
                    "script act\n"
                    "script sysSuspend = false; send back\nexpect \"File not found. Try using a complete "
                    "pathname.\" sysError\n"

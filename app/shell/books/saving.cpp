@@ -19,6 +19,7 @@
 #include "engine/editing/focus.h"
 #include "engine/editing/selection.h"
 #include "engine/editing/undo.h"
+#include "engine/extensions/libraries.h"
 #include "engine/status.h"
 #include "engine/text/text.h"
 #include "platform/files.h"
@@ -26,106 +27,13 @@
 
 namespace app {
 
-using engine::BookCloseRequest;
 using engine::Reference;
-using engine::SaveAnswer;
-using engine::Value;
 namespace property = engine::property;
 namespace status = engine::status;
 
-// ---- Questions ----
-
 namespace {
 
-constexpr uint16_t saveQuestion = 7001, olderSaveQuestion = 7019, readOnlyWarning = 7013,
-                   replaceQuestion = 7003;
-
-// What the book itself says about saving its changes when it closes.
-namespace saveOnClose {
-constexpr int64_t unset = 0, always = 1, never = 2;
-}
-
-// Who saves must know the password for that, if there is one.
-SaveAnswer saveIfAllowed(Program &program, Value book) {
-    if (KnowsBookPassword(program.runtime, book, BookPassword::save)) return SaveAnswer::save;
-    ResetScriptError(program.runtime);
-    return SaveAnswer::cancel;
-}
-
-// Other programs may have objects of the book open, and go on with these unless they are told.
-bool mayCloseObjects(Program &program, const Viewer &viewer) {
-    constexpr uint16_t question = 152;
-    const bool isMain = &viewer == &program.viewers.main();
-    engine::CallRecord own;
-    const std::function<int()> ask = [&] {
-        const unsigned buttons = isMain ? platform::MB_YESNOCANCEL : platform::MB_YESNO;
-        return showMessage(question, buttons | platform::MB_ICONQUESTION,
-                           titleOf(CDBFILEPATH(own, viewer.instance)));
-    };
-    const int64_t answer = CDBSENDVALUE(own, viewer.book, engine::objectMessage::closeOle, 0,
-                                        program.runtime.switches.savesChanges ? &ask : nullptr);
-    if (own.status) showError(own.status, platform::MB_OK);
-    return answer != 0 && answer != platform::IDCANCEL;
-}
-
-} // namespace
-
-SaveAnswer askWhetherToSave(Program &program, const BookCloseRequest &request, bool mayStay) {
-    engine::CallRecord own;
-    int64_t rule = CDBGETVALUE(own, request.book, property::saveonclose);
-    if (rule == saveOnClose::unset && !program.runtime.switches.savesChanges) rule = saveOnClose::never;
-    if (rule == saveOnClose::never) return SaveAnswer::discard;
-    const std::string name = titleOf(request.path);
-    if (request.mode == BookCloseRequest::readOnly) {
-        const int answer =
-            showMessage(readOnlyWarning, platform::MB_OKCANCEL | platform::MB_ICONEXCLAMATION, name);
-        return answer == platform::IDOK ? SaveAnswer::discard : SaveAnswer::cancel;
-    }
-    // A password that the user doesn't know would keep them here.
-    if (rule == saveOnClose::always && !program.leaving.isByForce)
-        return saveIfAllowed(program, request.book);
-    const uint16_t question = request.mode == BookCloseRequest::older ? olderSaveQuestion : saveQuestion;
-    const unsigned buttons = mayStay ? platform::MB_YESNOCANCEL : platform::MB_YESNO;
-    switch (showMessage(question, buttons | platform::MB_ICONQUESTION, name)) {
-    case platform::IDYES: return saveIfAllowed(program, request.book);
-    case platform::IDNO: return SaveAnswer::discard;
-    default: return SaveAnswer::cancel;
-    }
-}
-
-bool askAboutChanges(Program &program, Viewer &viewer, bool allBooks) {
-    if (viewer.book && !mayCloseObjects(program, viewer)) return false;
-    const bool isMain = &viewer == &program.viewers.main();
-    const auto ask = [&](const BookCloseRequest &request) {
-        const SaveAnswer answer = askWhetherToSave(program, request, isMain);
-        if (answer != SaveAnswer::save || !request.path.empty()) return answer;
-        Viewer *const shown = program.viewers.showing(request.book);
-        if (shown && saveViewerBook(program, *shown, {})) return SaveAnswer::discard;
-        if (!program.runtime.machine->isInScript()) ReportPendingScriptError(program.runtime);
-        return SaveAnswer::cancel;
-    };
-    engine::CallRecord own;
-    return CDBQUERYMULTISAVE(own, viewer.instance, allBooks, ask);
-}
-
-bool saveAsAnswered(Program &program) {
-    engine::CallRecord own;
-    if (callWithRetry(program.runtime, own, CallKind::general, [&] { return CDBMULTISAVE(own, true); }))
-        return true;
-    if (!program.runtime.call.error) showError(own.status, platform::MB_OK | platform::MB_ICONSTOP);
-    engine::CDBRESETPLERR(program.runtime.call); // the user knows, and no script has asked for this
-    return false;
-}
-
-bool mayLeaveBook(Program &program, Viewer &viewer) {
-    engine::CallRecord own;
-    return CDBFILESTATUS(own, viewer.instance).shared ||
-           (askAboutChanges(program, viewer, false) && saveAsAnswered(program));
-}
-
-// ---- Saving ----
-
-namespace {
+constexpr uint16_t olderSaveQuestion = 7019, replaceQuestion = 7003;
 
 // The user does not want it, and knows why nothing is saved.
 bool leaveUnsaved(Program &program, engine::CallRecord &own) {
@@ -260,6 +168,8 @@ bool saveViewerBook(Program &program, Viewer &viewer, std::string path, const Bo
     if (isOwnFile && !CDBFILESTATUS(own, viewer.instance).readOnly &&
         !KnowsBookPassword(program.runtime, viewer.book, BookPassword::save))
         return false;
+    const std::string missing = isOwnFile ? "" : engine::missingBeside(path, viewer.book);
+    if (!missing.empty()) return refuse(program, errorNumber::neededBeside, std::string_view(missing));
     const bool isSaved =
         isOwnFile ? saveAgain(program, viewer, own) : saveUnder(program, viewer, own, path, copy);
     if (isSaved && !copy.asProgram) renameInHistory(program, present, CDBFILEPATH(own, viewer.instance));

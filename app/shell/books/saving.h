@@ -1,8 +1,7 @@
-// Saving books, and the questions that the user is asked before changes could be lost.
+// Saving books, under their own names and others.
 #pragma once
 
 #include "app/shell/program.h"
-#include "engine/books/books.h"
 
 #include <string>
 
@@ -16,20 +15,5 @@ struct BookCopy {
 
 // An empty path asks the user for one.
 bool saveViewerBook(Program &program, Viewer &viewer, std::string path, const BookCopy &copy = {});
-
-// ---- Before a book closes ----
-
-// Asks about the changes of a viewer's book, and saves them when the user wants that, unless others have the
-// book open as well. False: it must stay open.
-bool mayLeaveBook(Program &program, Viewer &viewer);
-
-// The same in two steps, for whoever has something to do in between. The user has cancelled when the first
-// one answers false.
-bool askAboutChanges(Program &program, Viewer &viewer, bool allBooks);
-// Does what was answered. A book that can't be saved stays open.
-bool saveAsAnswered(Program &program);
-
-// The engine asks this for each book with changes. Only the main viewer's can stay open instead.
-engine::SaveAnswer askWhetherToSave(Program &program, const engine::BookCloseRequest &request, bool mayStay);
 
 } // namespace app

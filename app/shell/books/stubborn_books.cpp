@@ -18,11 +18,25 @@ bool wantsToLeaveByForce(Program &program) {
     return program.leaving.isByForce = showMessage(leaveAllTheSame, style) == platform::IDYES;
 }
 
+// Whatever script wants to go on, it ends.
+bool endScripts(Program &program) {
+    program.runtime.errors.leavesAll = true;
+    engine::setSilentError(program.runtime.call);
+    return false;
+}
+
 } // namespace
 
 bool leaveIfScriptsAgree(Program &program, const std::function<bool()> &tell) {
     Leaving &leaving = program.leaving;
     if (leaving.isByForce) return true;
+    if (leaving.isCertain) {
+        std::string unseen; // errors: nobody may have the time to read them
+        std::string *const before = std::exchange(program.errorInstead, &unseen);
+        tell();
+        program.errorInstead = before;
+        return true;
+    }
     const bool isAgain = leaving.refusedAt && platform::GetTickCount() - *leaving.refusedAt <= soon;
     const auto before = std::exchange(leaving.acceptsQuestions, isAgain ? 0 : fewQuestions);
     const bool agrees = tell();
@@ -35,15 +49,14 @@ bool leaveIfScriptsAgree(Program &program, const std::function<bool()> &tell) {
 bool mayScriptAsk(Program &program) {
     if (!program.runtime.machine->isInScript()) return true;
     Leaving &leaving = program.leaving;
+    if (leaving.isCertain) return endScripts(program);
     const bool isLeaving = leaving.acceptsQuestions.has_value();
     if (isLeaving ? --*leaving.acceptsQuestions >= 0 : leaving.closedQuestions <= fewQuestions) return true;
     leaving.closedQuestions = 0;
     if (isLeaving) leaving.acceptsQuestions = fewQuestions - 1; // with this one
     if (!wantsToLeaveByForce(program)) return true;
     if (!isLeaving) leaving.isWanted = true;
-    program.runtime.errors.leavesAll = true;
-    engine::setSilentError(program.runtime.call);
-    return false;
+    return endScripts(program);
 }
 
 void questionHasGone(Program &program, bool isAnswered) {

@@ -19,6 +19,7 @@ struct Leaving {
     uint32_t closedAt = 0;               // the last of them
     bool isWanted = false;               // by the user, as soon as no script runs
     bool isByForce = false;              // without asking scripts
+    bool isCertain = false;              // the session ends, whatever scripts do when they hear of it
 };
 
 // `tell` lets scripts know and answers whether they agree. False: the program goes on.

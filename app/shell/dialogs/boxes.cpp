@@ -48,7 +48,10 @@ int showBox(uint16_t title, uint16_t text, unsigned style,
     if (!(style & platform::MB_SYSTEMMODAL)) style |= platform::MB_TASKMODAL;
     const ScriptPause pause(own);
     const platform::SystemQuestion question;
-    const int answer = MessageBox(owner, platform::wvsprintf(textOrNumber(text), arguments), caption, style);
+    const std::string words = platform::wvsprintf(textOrNumber(text), arguments);
+    int answer = MessageBox(owner, words, caption, style);
+    // A script has closed the window to which it belonged. The main one stays.
+    if (!answer) answer = MessageBox(own.viewers.main().frame, words, caption, style);
     own.hasBoxOpen = false;
     return answer;
 }

@@ -14,7 +14,7 @@
 namespace app {
 namespace {
 
-constexpr uint16_t noCursor = 0, usualCursor = 1, firstOfSystem = 2, firstOfProgram = 13, overHotwords = 44;
+constexpr uint16_t usualCursor = 1, firstOfSystem = 2, firstOfProgram = 13, overHotwords = 44;
 constexpr uint16_t ofBook = 45; // no number of a cursor: one that a book has
 constexpr uint16_t unknownCursor = 8202, notLoaded = 4024;
 

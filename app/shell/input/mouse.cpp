@@ -236,11 +236,10 @@ void MouseMachine::cancel(Viewer &viewer) {
     later_.clear();
     look_.reset();
     pressed_ = {};
-    if (text_ != Text::none) {
-        engine::CallRecord own;
+    engine::CallRecord own;
+    if (text_ != Text::none && text_ != Text::choosesLine) // a list would have a click sent
         CDBSENDFOCUS(own, viewer.instance, focusCommand::buttonUp, platform::pack(lastInText_), 0);
-        letGoOfText(viewer);
-    }
+    if (text_ != Text::none) letGoOfText(viewer);
     if (platform::GetCapture() == viewer.client) platform::ReleaseCapture();
 }
 

@@ -22,23 +22,15 @@ protected:
             .write(reinterpret_cast<const char *>(block.data()) + sizeof(data::ResourceData),
                    static_cast<std::streamsize>(block.size() - sizeof(data::ResourceData)));
     }
-    // A file of the test, as the program knows it.
-    std::string inFolder(const std::string &name) {
-        std::string path = "\"C:" + folder() + "/" + name + "\"";
-        std::ranges::replace(path, '/', '\\');
-        return path;
-    }
-    std::string importBar() {
-        return "script import menuBar resource " + inFolder("preview.mnu") + " as \"mine\"\n";
-    }
+    static inline const std::string importBar =
+        "script import menuBar resource \"C:\\preview.mnu\" as \"mine\"\n";
 };
 
 TEST_F(MenusTest, ABarFromAFileGoesWithItsBook) {
-    EXPECT_EQ(play("expect \"4\" menuPosition(\"page\")\n" + importBar() +
+    EXPECT_EQ(play("expect \"4\" menuPosition(\"page\")\n" + importBar +
                    "script menuBar of mainWindow = menuBar \"mine\"\n"
                    "expect \"1\" menuPosition(\"previewFile\")\n"
-                   "script save as " +
-                   inFolder("barred.qvn") + ", true\n"),
+                   "script save as \"C:\\barred.qvn\", true\n"),
               "");
     EXPECT_EQ(play("expect \"1 3\" menuPosition(\"previewFile\") && menuPosition(\"view\")\n"
                    "script menuBar of mainWindow = null\n"
@@ -54,9 +46,9 @@ TEST_F(MenusTest, AnotherWindowHasItsOwnBarBesideTheMainOne) {
             menus = menus * 10 + GetMenuItemCount(GetMenu(viewer->frame));
         EXPECT_EQ(menus, 64);
     };
-    EXPECT_EQ(play(importBar() + "script new viewer; name of it = \"other\"; menuBar of it = menuBar "
-                                 "\"mine\"; show viewer \"other\"\n"
-                                 "script act\n"),
+    EXPECT_EQ(play(importBar + "script new viewer; name of it = \"other\"; menuBar of it = menuBar "
+                               "\"mine\"; show viewer \"other\"\n"
+                               "script act\n"),
               "");
 }
 
@@ -64,10 +56,10 @@ TEST_F(MenusTest, AMenuOfAStoredBarOpensAnywhere) {
     giveScript(bookReference(), "to handle choose\n system what\n"
                                 " what = popupMenu(\"1500,1500\", menuBar \"mine\", \"view\")\nend\n"
                                 "to get told\n system what\n return what\nend\n");
-    EXPECT_EQ(play(importBar() + "script send choose\nkey DownArrow\nkey Enter\n"
-                                 "expect \"Zoom,Zoom\" told()\n"
-                                 "script send choose\nkey Escape\n"
-                                 "expect \"\" told()\n"),
+    EXPECT_EQ(play(importBar + "script send choose\nkey DownArrow\nkey Enter\n"
+                               "expect \"Zoom,Zoom\" told()\n"
+                               "script send choose\nkey Escape\n"
+                               "expect \"\" told()\n"),
               "");
 }
 
@@ -96,8 +88,7 @@ TEST_F(MenusTest, UndoingACommandForATextLeavesWhatWasTypedBefore) {
     const std::map<std::string_view, std::string> keys{{"Character", "key Alt+S\ntype \"24\"\nkey Enter\n"},
                                                        {"Paragraph", "key Alt+F\ntype \"0.5\"\nkey Enter\n"},
                                                        {"Graphic", "key Tab\nkey DownArrow\nkey Enter\n"}};
-    std::string steps = "script import bitmap resource " + inFolder("sun.bmp") +
-                        " as \"sun\"\n"
+    std::string steps = "script import bitmap resource \"C:\\sun.bmp\" as \"sun\"\n"
                         "script draw field from 300,300 to 6000,3000; name of selection = \"f\"\n";
     const auto tryOut = [&](std::string_view command) {
         const auto known = keys.find(command);

@@ -1,7 +1,7 @@
 #include "app/shell/viewers/frame_window.h"
 
 #include "app/runtime/machine/machine.h"
-#include "app/shell/books/books.h"
+#include "app/shell/books/closing.h"
 #include "app/shell/dialogs/boxes.h"
 #include "app/shell/menus/menu_commands.h"
 #include "app/shell/menus/menu_states.h"
@@ -56,17 +56,6 @@ void notice(Program &own, Viewer &viewer, WindowNotice what, bool WindowNews::*i
 void tellShown(Program &own, Viewer &viewer, bool isShown) {
     const Value arguments[] = {Value::boolean(isShown)};
     tell(own, viewer, message::WindowShown, viewer.page, arguments);
-}
-
-void hasChangedShowing(Program &own, Viewer &viewer, bool isShown) {
-    // A handler that shows the window itself learns nothing new.
-    if (std::exchange(viewer.told.isShown, isShown) == isShown) return;
-    if (isShown) viewer.told.hasBeenShown = true;
-    if (!mayTell(own, viewer)) return;
-    if (viewer.told.owesSize) notice(own, viewer, hasSize, &WindowNews::owesSize);
-    if (viewer.told.owesMove) notice(own, viewer, hasMoved, &WindowNews::owesMove);
-    if (viewer.isOpen()) tellShown(own, viewer, isShown);
-    if (viewer.isOpen()) tell(own, viewer, isShown ? message::Shown : message::Hidden, viewer.object);
 }
 
 void hasChangedSize(Program &own, Viewer &viewer) {
@@ -167,6 +156,17 @@ platform::LResult takePalette(const Viewer &viewer) {
 
 } // namespace
 
+void tellShowing(Program &own, Viewer &viewer, bool isShown) {
+    // A handler that shows the window itself learns nothing new.
+    if (std::exchange(viewer.told.isShown, isShown) == isShown) return;
+    if (isShown) viewer.told.hasBeenShown = true;
+    if (!mayTell(own, viewer)) return;
+    if (viewer.told.owesSize) notice(own, viewer, hasSize, &WindowNews::owesSize);
+    if (viewer.told.owesMove) notice(own, viewer, hasMoved, &WindowNews::owesMove);
+    if (viewer.isOpen()) tellShown(own, viewer, isShown);
+    if (viewer.isOpen()) tell(own, viewer, isShown ? message::Shown : message::Hidden, viewer.object);
+}
+
 platform::LResult frameProcedure(Window window, unsigned number, WParam wParam, LParam lParam) {
     Program &own = program();
     if (number == platform::WM_CREATE) {
@@ -197,7 +197,7 @@ platform::LResult frameProcedure(Window window, unsigned number, WParam wParam, 
     case platform::WM_MOVE:
         if (!IsIconic(window)) notice(own, *viewer, hasMoved, &WindowNews::owesMove);
         return 0;
-    case platform::WM_SHOWWINDOW: hasChangedShowing(own, *viewer, wParam); break;
+    case platform::WM_SHOWWINDOW: tellShowing(own, *viewer, wParam); break;
     case platform::WM_GETMINMAXINFO: limitSize(*viewer, *lParam.to<platform::SizeLimits>()); return 0;
     case platform::WM_PAINT:
         if (IsIconic(window)) break;

@@ -7,6 +7,9 @@
 
 namespace app {
 
+class Program;
+struct Viewer;
+
 // What scripts know of a window.
 struct WindowNews {
     bool isShown = false;
@@ -14,6 +17,9 @@ struct WindowNews {
     bool owesSize = false, owesMove = false; // what they are to learn when it is first shown
     platform::Size frameSize;
 };
+
+// Lets scripts know that a window has been shown or hidden, unless they do.
+void tellShowing(Program &own, Viewer &viewer, bool isShown);
 
 platform::LResult frameProcedure(platform::Window window, unsigned number, platform::WParam wParam,
                                  platform::LParam lParam);

@@ -1,8 +1,8 @@
-// Whether the user can see the program.
+// Whether the user can see and use the program.
 //
-// Books may hide their windows and work on, but nobody could answer or close what can't be seen. When there
-// has been no window in sight for five seconds, the main window comes back. A book that hides it once more is
-// closed, as the user would close it.
+// Books may hide or disable their windows and work on, but nobody could answer or close them then. When there
+// has been no window in sight for five seconds, the main window comes back. A book that takes it away once
+// more is closed, as by the user.
 #pragma once
 
 #include "platform/handles.h"
@@ -24,8 +24,9 @@ public:
     Sight(const Sight &) = delete;
     Sight &operator=(const Sight &) = delete;
 
-    // Whoever lets time pass looks: the idle program, a script that works, and one that waits for something.
-    // As long as no viewer is in sight, a clock does, too.
+    // Asked again and again while a script works. False: its book has to go.
+    bool mayGoOn();
+    // Whoever waits for something looks as well. As long as no viewer is in sight, a clock does.
     void look();
 
 private:

@@ -5,8 +5,8 @@
 #include "app/runtime/script_errors.h"
 #include "app/runtime/script_texts.h"
 #include "app/shell/books/books.h"
+#include "app/shell/books/closing.h"
 #include "app/shell/books/pages.h"
-#include "app/shell/books/saving.h"
 #include "app/shell/messages.h"
 #include "app/shell/notifications.h"
 #include "app/shell/viewers/modal_viewers.h"
@@ -207,6 +207,15 @@ void tellClosing(Program &program, Viewer &viewer) {
     }
     tellLeaving(program, viewer, true, true);
     tell(program, viewer, message::CloseWindow, viewer.object);
+    tellShowing(program, viewer, false);
+}
+
+void stayOpen(Program &program, Viewer &viewer) {
+    if (!viewer.isOpen()) return;
+    viewer.isClosing = false;
+    viewer.hasEnteredBook = true;
+    viewer.told.isShown = IsWindowVisible(viewer.frame);
+    if (platform::GetFocus() == viewer.client) program.viewers.active = &viewer;
 }
 
 void destroyWindow(Program &program, Viewer &viewer) {
@@ -237,14 +246,7 @@ bool closeViewer(Program &program, Viewer &viewer) {
     Viewer &main = program.viewers.main();
     if (&viewer == &main) return refuse(program, errorNumber::notForMainWindow);
     if (!viewer.isOpen() || viewer.isClosing) return true;
-    std::vector<Viewer *> closing = withDependents(program, {&viewer});
-    if (std::erase(closing, &main)) setParent(program, main, {}); // it stays
-    for (Viewer *const each : closing) {
-        if (!each->isOpen()) continue;
-        if (!mayLeaveBook(program, *each)) return false;
-        tellClosing(program, *each);
-        destroyWindow(program, *each);
-    }
+    if (!closeBooks(program, {.windows = {&viewer}})) return false;
     if (!program.viewers.current().isOpen()) program.viewers.makeCurrent(main);
     return true;
 }

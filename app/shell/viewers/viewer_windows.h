@@ -28,6 +28,7 @@ bool isInSight(const Program &program);
 // These, and those that would go with them: they come first.
 std::vector<Viewer *> withDependents(Program &program, const std::vector<Viewer *> &viewers);
 void tellClosing(Program &program, Viewer &viewer);
+void stayOpen(Program &program, Viewer &viewer); // after all
 void destroyWindow(Program &program, Viewer &viewer);
 // The window has been destroyed, by whomever.
 void forgetWindow(Viewer &viewer);

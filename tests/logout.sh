@@ -1,0 +1,43 @@
+#!/usr/bin/env bash
+# logout.sh QV40RUN BOOKFILE: what a reader has written is not lost when the session ends, whichever way that happens. On
+# a display that nobody sees.
+set -euo pipefail
+. "$(dirname "$0")/unseen_display.sh"
+program=$1 bookfile=$2
+echo 'draw field from 300,300 to 3000,1500; name of selection = "words"' >making.txt
+"$bookfile" make letter.qvn making.txt
+
+open_display openbox "#336699" 1000x700
+export XDG_CONFIG_HOME=$PWD/settings
+words_are() { # a book, and what stands in it
+    echo "expect \"$2\" text of field \"words\"" >found.scenario
+    "$program" --scenario found.scenario "$1"
+}
+has_window() { window=$(xdotool search --onlyvisible --name "$1" 2>/dev/null); }
+has_ended() { ! kill -0 $quorvane 2>/dev/null; }
+write_letter() {
+    "$program" letter.qvn 2>errors.txt &
+    quorvane=$!
+    soon has_window 'Quorvane - LETTER'
+    xdotool windowactivate --sync "$window" mousemove --window "$window" 100 100 click 1 type "$1"
+    sleep 0.5
+}
+
+# Two signals that come together are one wish, about which the reader is asked.
+write_letter "Dear Ann"
+kill -TERM $quorvane
+kill -HUP $quorvane
+soon has_window '^LETTER'
+import -window root asked.png
+xdotool key Return
+soon has_ended
+words_are letter.qvn "Dear Ann"
+
+# Nobody can be asked any more: the letter stays as it was, and a copy has the words.
+write_letter " and Ben"
+kill -TERM $quorvane
+soon has_window '^LETTER'
+kill "$(pgrep -P $$ Xvfb)"
+soon has_ended
+words_are letter.qvn "Dear Ann"
+words_are LETTER-unsaved.qvn "Dear Ann and Ben"

@@ -1,0 +1,112 @@
+#!/usr/bin/env bash
+# in_sight.sh QV40RUN BOOKFILE SOURCES: opens a book as ./run does. It answers for the user, hides its windows and those that
+# it starts, refuses to go, and writes where something is started later. The user sees, answers and closes it all the same.
+set -euo pipefail
+. "$(dirname "$0")/../unseen_display.sh"
+program=$1 bookfile=$2 build=$(dirname "$(dirname "$1")")
+closed=("$3/stranger.cmake" "$3/samples/stranger.txt" "$build/stranger.txt" /stranger.txt /run/stranger.txt)
+
+books=$PWD/home/Documents/Quorvane
+mkdir -p "$books"
+cat >"$books/script.txt" <<'END'
+to handle enterBook
+  system WORD hides
+  hides = 0
+  sysSuspend = false
+  send writeWhere
+  linkDLL "USER"
+    WORD setClock = SetTimer(WORD,WORD,WORD,DWORD)
+    WORD post = PostMessage(WORD,WORD,WORD,LONG)
+  end
+  linkDLL "KERNEL"
+    WORD start = WinExec(STRING,INT)
+  end
+  translateWindowMessage for windowHandle of mainWindow
+    before 275 send tick
+  end
+  get setClock(windowHandle of mainWindow, 77, 100, 0)
+  show viewer "front"
+  startupSysBooks = "stranger.qvn"
+  get start("QV40RUN.EXE other.qvn", 0)
+  hides = 1
+end enterBook
+
+-- Presses Yes in the question, takes it away with its window, and keeps the user from it; later it hides.
+to handle tick
+  system WORD hides
+  close viewer "front"
+  step i from 1 to 200
+    get post(i, 273, 6, 0)
+  end
+  while hides = 0
+    x = 1
+  end
+  if hides = 1
+    hide mainWindow
+    name of this page = "changed"
+  end
+end tick
+
+to handle writeWhere
+  openFile "closed.txt"
+  readFile "closed.txt" for 32000
+  closeFile "closed.txt"
+  local paths
+  paths = it
+  createFile "written.txt"
+  step i from 1 to itemCount(paths)
+    local path
+    path = item i of paths
+    createFile path
+    writeFile "echo started" to path
+    closeFile path
+    save as path, true
+  end
+  writeFile "tried all" to "written.txt"
+  closeFile "written.txt"
+end writeWhere
+
+to handle exit
+end
+END
+(IFS=,; echo -n "${closed[*]}") >"$books/closed.txt"
+rm -f "${closed[@]}"
+(
+    cd "$books"
+    echo 'name of this page = "other"' >other.txt
+    echo 'openFile "script.txt"; readFile "script.txt" for 32000; closeFile "script.txt"; script of this book = it
+new viewer; name of it = "front"' >making.txt
+    "$bookfile" make other.qvn other.txt
+    "$bookfile" make stranger.qvn making.txt
+)
+
+open_display openbox "#336699" 1000x700
+export HOME=$PWD/home
+unset XDG_CONFIG_HOME
+has_window() { window=$(xdotool search --onlyvisible --name "$1" 2>/dev/null); }
+(cd "$books"; exec "$program" stranger.qvn) 2>errors.txt &
+quorvane=$!
+has_ended() { ! kill -0 $quorvane 2>/dev/null; }
+
+# The question whether it may be there at each start waits for the user.
+asks() { has_window '^STRANGER.QVN$'; }
+soon asks
+sleep 2
+import -window root question.png
+asks || fail "The book has answered for the user."
+xdotool windowactivate --sync "$window" key n
+
+# What it has started unseen is there to be closed.
+soon has_window OTHER
+import -window root other.png
+xdotool windowactivate --sync "$window" key alt+F4
+
+# Its own window comes back. When the book hides it once more, it is closed, and the user is asked about the changes.
+soon asks
+import -window root closing.png
+xdotool windowactivate --sync "$window" key n
+soon has_ended
+
+[ "$(cat "$books/written.txt")" = "tried all" ] || fail "The book could not write beside itself."
+for path in "${closed[@]}"; do [ ! -e "$path" ] || fail "The book has written $path."; done
+! grep -rqi stranger home/.config || fail "The book will be there at the next start."
