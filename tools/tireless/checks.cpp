@@ -232,15 +232,19 @@ void Checks::checkPicture(platform::Stage &stage) {
     if (!picture_) picture_.emplace(screen.size(), screen.format());
     if (isShown()) return; // it was right
     picture_->copyFrom(screen, platform::Boxes(screen.box()));
-    const bool isDone = stage.request([] {
+    const auto isEffect = std::make_shared<bool>(false);
+    const bool isDone = stage.request([isEffect] {
+        // A book may begin one at any time, when it is idle.
+        if ((*isEffect = app::program().runtime.machine->isInScript())) return;
         // An effect may end in a colour, which stays until something is painted.
         const auto hasColour = [](const app::Viewer *viewer) { return viewer->screen.isWithoutPage; };
         if (std::ranges::any_of(app::program().viewers.open(), hasColour)) return;
         engine::IMDRAW();
         platform::InvalidateRect({});
     });
-    if (!isDone) picture_.reset(); // nobody knows
-    if (!isDone || isShown()) return;
+    const bool isKnown = isDone && !*isEffect;
+    if (!isKnown) picture_.reset();
+    if (!isKnown || isShown()) return;
     for (int y = 0; y < screen.size().height; ++y)
         for (int x = 0; x < screen.size().width; ++x) {
             if (picture_->pixel(x, y) == screen.pixel(x, y)) continue;
