@@ -292,7 +292,8 @@ void Checks::checkUndo(const std::string &step, const app::Viewer &viewer, const
         before_.reset();
     } else if (isNew) {
         if (before_ && step == "key Ctrl+Z") expectSame("Undo doesn't bring back what was", *before_, now);
-        before_ = isPure ? std::optional(book_) : std::nullopt; // after Undo the next does it again
+        // After Undo the next does it again. When nothing has changed, an older change was noted anew.
+        before_ = isPure && now != book_ ? std::optional(book_) : std::nullopt;
     } else if (now != book_ && (!isPure || lastingLines(now) != lastingLines(book_))) {
         before_.reset();
     } else if (!log || log->changes.empty()) { // else it belongs to the same change, like the next letter
