@@ -232,15 +232,19 @@ void Checks::checkPicture(platform::Stage &stage) {
     if (!picture_) picture_.emplace(screen.size(), screen.format());
     if (isShown()) return; // it was right
     picture_->copyFrom(screen, platform::Boxes(screen.box()));
-    const bool isDone = stage.request([] {
+    const auto isEffect = std::make_shared<bool>(false);
+    const bool isDone = stage.request([isEffect] {
+        // A book may begin one at any time, when it is idle.
+        if ((*isEffect = app::program().runtime.machine->isInScript())) return;
         // An effect may end in a colour, which stays until something is painted.
         const auto hasColour = [](const app::Viewer *viewer) { return viewer->screen.isWithoutPage; };
         if (std::ranges::any_of(app::program().viewers.open(), hasColour)) return;
         engine::IMDRAW();
         platform::InvalidateRect({});
     });
-    if (!isDone) picture_.reset(); // nobody knows
-    if (!isDone || isShown()) return;
+    const bool isKnown = isDone && !*isEffect;
+    if (!isKnown) picture_.reset();
+    if (!isKnown || isShown()) return;
     for (int y = 0; y < screen.size().height; ++y)
         for (int x = 0; x < screen.size().width; ++x) {
             if (picture_->pixel(x, y) == screen.pixel(x, y)) continue;
@@ -288,7 +292,8 @@ void Checks::checkUndo(const std::string &step, const app::Viewer &viewer, const
         before_.reset();
     } else if (isNew) {
         if (before_ && step == "key Ctrl+Z") expectSame("Undo doesn't bring back what was", *before_, now);
-        before_ = isPure ? std::optional(book_) : std::nullopt; // after Undo the next does it again
+        // After Undo the next does it again. When nothing has changed, an older change was noted anew.
+        before_ = isPure && now != book_ ? std::optional(book_) : std::nullopt;
     } else if (now != book_ && (!isPure || lastingLines(now) != lastingLines(book_))) {
         before_.reset();
     } else if (!log || log->changes.empty()) { // else it belongs to the same change, like the next letter
