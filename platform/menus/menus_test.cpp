@@ -278,6 +278,24 @@ TEST_F(MenuTest, AProgramMayEndWhenItIsToldWhatIsSelected) {
     EXPECT_FALSE(GetCapture());
 }
 
+TEST_F(MenuTest, IsLeftWhenAnotherProgramHasItsWindowClosed) {
+    Window window;
+    bool left = false;
+    startTask("program", [&] {
+        window = popup("w", {0, 0, 99, 99});
+        TrackPopupMenu(edit_, 0, 9, 9, window);
+        left = true;
+        return 0;
+    });
+    runUntilIdle();
+    ASSERT_TRUE(IsWindow(window));
+    EXPECT_FALSE(left);
+    SendMessage(window, WM_CLOSE);
+    runUntilIdle();
+    EXPECT_FALSE(IsWindow(window));
+    EXPECT_TRUE(left);
+}
+
 TEST_F(MenuTest, IsLeftWhenTheDesktopClosesTheWindow) {
     const auto stay = [](Window owner, unsigned message, WParam wParam, LParam lParam) -> LResult {
         if (message == WM_SYSCOMMAND && wParam == SC_CLOSE && GetCapture())
