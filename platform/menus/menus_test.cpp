@@ -296,6 +296,22 @@ TEST_F(MenuTest, IsLeftWhenAnotherProgramHasItsWindowClosed) {
     EXPECT_TRUE(left);
 }
 
+TEST_F(MenuTest, IsLeftWhenWhatItShowsIsDestroyed) {
+    Window window;
+    bool left = false;
+    startTask("program", [&] {
+        window = popup("w", {0, 0, 99, 99});
+        TrackPopupMenu(file_, 0, 9, 9, window);
+        left = true;
+        return 0;
+    });
+    runUntilIdle();
+    EXPECT_FALSE(left);
+    DeleteMenu(bar_, 0, MF_BYPOSITION);
+    runUntilIdle();
+    EXPECT_TRUE(left);
+}
+
 TEST_F(MenuTest, IsLeftWhenTheDesktopClosesTheWindow) {
     const auto stay = [](Window owner, unsigned message, WParam wParam, LParam lParam) -> LResult {
         if (message == WM_SYSCOMMAND && wParam == SC_CLOSE && GetCapture())
