@@ -259,8 +259,7 @@ LResult DefDlgProc(Window dialog, unsigned message, WParam wParam, LParam lParam
         const LResult result = DefWindowProc(dialog, message, wParam, lParam);
         if (const auto gone = shared<Dialogs>().records.extract(dialog)) DeleteObject(gone.mapped().font);
         // Its loop waits for a message, and none comes any more for a window that has gone.
-        ownQueue().posted.emplace_back();
-        ownQueue().notify();
+        ownQueue().wakeLoop();
         return result;
     }
     if (const WindowProcedure procedure = GetWindowLong(dialog, DWL_DLGPROC).procedure()) {

@@ -116,5 +116,27 @@ TEST_F(FrameTest, AWindowMayPaintItsOwnFrame) {
     EXPECT_EQ(shared<Painted>().times, 1);
 }
 
+// Numbers come back after a long time: what is remembered of a dead icon would close a window of today.
+TEST_F(FrameTest, TheTitleOfAnIconIsForgottenWithIt) {
+    const Window outer = window();
+    const Window icon =
+        CreateWindow("plain", "icon", WS_CHILD | WS_VISIBLE | WS_MINIMIZE, 0, 0, 50, 50, outer, 1, {});
+    const Window title = GetWindow(icon, GW_HWNDNEXT);
+    ASSERT_EQ(GetClassName(title), "#32772");
+    DestroyWindow(outer);
+
+    const auto take = [&](Window wanted) {
+        for (;;) {
+            const Window made = CreateWindow("plain", "", WS_POPUP, 0, 0, 9, 9, {}, 0, {});
+            if (made == wanted) return made;
+            DestroyWindow(made);
+        }
+    };
+    const Window sooner = take(std::min(icon, title)), later = take(std::max(icon, title));
+    MoveWindow(icon, 5, 5, 20, 20, false);
+    EXPECT_TRUE(IsWindow(sooner));
+    EXPECT_TRUE(IsWindow(later));
+}
+
 } // namespace
 } // namespace platform

@@ -59,8 +59,8 @@ void registerIconTitles() {
 void updateIconTitle(Window window) {
     auto &titles = shared<IconTitles>().titles;
     const WindowRecord *record = findWindow(window);
-    if (!record || !record->isIconic() || !record->isVisible() || record->text.empty() ||
-        (!record->isChild() && showsIcons())) {
+    if (!record || record->destroying || !record->isIconic() || !record->isVisible() ||
+        record->text.empty() || (!record->isChild() && showsIcons())) {
         if (const auto gone = titles.extract(window)) DestroyWindow(gone.mapped());
         return;
     }

@@ -97,6 +97,7 @@ Menu CreatePopupMenu() {
 }
 
 bool DestroyMenu(Menu menu) {
+    if (const MenuRecord *known = findMenu(menu)) closeIfOpen(*known);
     const std::unique_ptr<MenuRecord> record = shared<Menus>().table.remove(menu.number());
     if (!record) return false;
     for (const MenuItem &item : record->items)

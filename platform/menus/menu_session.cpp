@@ -7,6 +7,7 @@
 #include "platform/menus/menu_tracking.h"
 #include "platform/monitors.h"
 #include "platform/painting.h"
+#include "platform/system.h"
 
 namespace platform {
 
@@ -62,12 +63,12 @@ MenuSession::MenuSession(Window owner)
     : owner_(owner), pointer_(GetCursorPos()), outer_(std::exchange(shared<OpenMenus>().session, this)) {}
 
 MenuSession::~MenuSession() {
-    closeFrom(0);
+    untilTaskEnds([&] { closeFrom(0); });
     // Two programs may have menus open, and that of the first may end first.
     MenuSession **link = &shared<OpenMenus>().session;
     while (*link != this) link = &(*link)->outer_;
     *link = outer_;
-    SendMessage(owner_, WM_MENUSELECT, 0, pack(0xFFFF, 0));
+    untilTaskEnds([&] { SendMessage(owner_, WM_MENUSELECT, 0, pack(0xFFFF, 0)); });
     if (!chosen_) return;
     if (chosen_->system)
         PostMessage(owner_, WM_SYSCOMMAND, chosen_->id, pack(pointer_));

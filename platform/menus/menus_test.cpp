@@ -6,6 +6,7 @@
 #include "platform/menus/menu_look.h"
 #include "platform/message_log.h"
 #include "platform/metrics.h"
+#include "platform/system.h"
 #include "platform/tasks.h"
 
 namespace platform {
@@ -246,6 +247,69 @@ TEST_F(MenuTest, TheWindowMayMoveOrLoseItsBarWhenAPopupOpens) {
     settle();
     EXPECT_EQ(shared<Chosen>().text, "");
     EXPECT_FALSE(GetCapture());
+}
+
+TEST_F(MenuTest, TheSystemMenuGoesWithItsWindow) {
+    const Window window = this->window();
+    const Menu menu = GetSystemMenu(window, false);
+    ASSERT_TRUE(IsMenu(menu));
+    DestroyWindow(window);
+    EXPECT_FALSE(IsMenu(menu));
+}
+
+TEST_F(MenuTest, AProgramMayEndWhenItIsToldWhatIsSelected) {
+    RegisterClass(
+        {.name = "ending", .procedure = [](Window window, unsigned message, WParam w, LParam l) -> LResult {
+             if (message == WM_MENUSELECT) endTask(0);
+             return DefWindowProc(window, message, w, l);
+         }});
+    Window window;
+    const Task task = startTask("ending", [&] {
+        const Menu menu = CreatePopupMenu();
+        AppendMenu(menu, MF_STRING, 1, "One");
+        window = CreateWindow("ending", "", WS_POPUP | WS_VISIBLE, 0, 0, 99, 99, {}, 0, {});
+        press(VK_DOWN);
+        TrackPopupMenu(menu, 0, 9, 9, window);
+        return 0;
+    });
+    runUntilIdle();
+    EXPECT_FALSE(IsTask(task));
+    EXPECT_FALSE(IsWindow(window));
+    EXPECT_FALSE(GetCapture());
+}
+
+TEST_F(MenuTest, IsLeftWhenAnotherProgramHasItsWindowClosed) {
+    Window window;
+    bool left = false;
+    startTask("program", [&] {
+        window = popup("w", {0, 0, 99, 99});
+        TrackPopupMenu(edit_, 0, 9, 9, window);
+        left = true;
+        return 0;
+    });
+    runUntilIdle();
+    ASSERT_TRUE(IsWindow(window));
+    EXPECT_FALSE(left);
+    SendMessage(window, WM_CLOSE);
+    runUntilIdle();
+    EXPECT_FALSE(IsWindow(window));
+    EXPECT_TRUE(left);
+}
+
+TEST_F(MenuTest, IsLeftWhenWhatItShowsIsDestroyed) {
+    Window window;
+    bool left = false;
+    startTask("program", [&] {
+        window = popup("w", {0, 0, 99, 99});
+        TrackPopupMenu(file_, 0, 9, 9, window);
+        left = true;
+        return 0;
+    });
+    runUntilIdle();
+    EXPECT_FALSE(left);
+    DeleteMenu(bar_, 0, MF_BYPOSITION);
+    runUntilIdle();
+    EXPECT_TRUE(left);
 }
 
 TEST_F(MenuTest, IsLeftWhenTheDesktopClosesTheWindow) {

@@ -4,6 +4,7 @@
 #include "platform/hooks.h"
 #include "platform/machine.h"
 #include "platform/windows/positions.h"
+#include "platform/windows/queue.h"
 
 #include <utility>
 
@@ -165,8 +166,9 @@ Window SetCapture(Window window) {
 }
 
 void ReleaseCapture() {
+    const Window before = std::exchange(tree().capture, {});
     // A loop that follows the mouse, like that of a menu, learns of it with its next message.
-    if (const Window before = std::exchange(tree().capture, {})) PostMessage(before, WM_NULL);
+    if (MessageQueue *queue = queueOf(GetWindowTask(before))) queue->wakeLoop();
 }
 
 } // namespace platform

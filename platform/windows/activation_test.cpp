@@ -1,6 +1,7 @@
 #include "platform/hooks.h"
 #include "platform/host.h"
 #include "platform/tasks.h"
+#include "platform/windows/tree.h"
 #include "platform/windows/window_test_fixture.h"
 
 namespace platform {
@@ -78,6 +79,21 @@ TEST_F(ActivationTest, TheOwnerFollowsItsPopup) {
     DestroyWindow(dialog);
     EXPECT_EQ(GetActiveWindow(), owner);
     EXPECT_EQ(GetLastActivePopup(owner), owner);
+}
+
+// Numbers come back after a long time.
+TEST_F(ActivationTest, AClosedPopupIsNotTakenForALaterWindow) {
+    const Window owner = popup("owner", {0, 0, 50, 50});
+    const Window dialog = make("dialog", WS_POPUP | WS_VISIBLE, {0, 0, 20, 20}, owner);
+    DestroyWindow(dialog);
+    Window later;
+    while (later != dialog) {
+        if (later) tree().windows.remove(later.number());
+        later = Window(tree().windows.add(std::make_unique<WindowRecord>()));
+    }
+    findWindow(later)->style = WS_VISIBLE;
+    EXPECT_EQ(GetLastActivePopup(owner), owner);
+    tree().windows.remove(later.number());
 }
 
 TEST_F(ActivationTest, AWindowThatComesBackWhileItGoesKeepsTheKeyboard) {

@@ -260,7 +260,10 @@ bool OpenClipboard(Window window) {
 bool CloseClipboard() {
     Clipboard &board = clipboard();
     if (!isOpenHere(board)) return false;
-    if (std::exchange(board.changed, false)) shared<HostWork>().clipboard = true;
+    if (std::exchange(board.changed, false)) {
+        shared<HostWork>().clipboard = true;
+        board.fromHost.reset(); // it came while this was being copied
+    }
     board.openedBy = {};
     return true;
 }

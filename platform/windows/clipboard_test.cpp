@@ -84,6 +84,7 @@ TEST_F(ClipboardTest, ExchangesTextWithTheHost) {
     CloseClipboard();
     EXPECT_TRUE(takeHostWork().clipboard);
     EXPECT_FALSE(hasClipboard(ClipboardForm::text)) << "others do not find what was there before";
+    EXPECT_TRUE(IsClipboardFormatAvailable(CF_DIB)) << "what the host brought meanwhile is older";
 }
 
 TEST_F(ClipboardTest, ExchangesPicturesAndRichTextWithTheHost) {

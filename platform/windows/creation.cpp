@@ -57,7 +57,7 @@ void cleanUp(Window window) {
     closeContexts(window);
     while (!record->properties.empty()) RemoveProp(window, record->properties.back().first);
     if (caretOwner() == window) DestroyCaret();
-    if (record->menu()) DestroyMenu(record->menu());
+    for (const Menu menu : {record->menu(), record->systemMenu}) DestroyMenu(menu);
     if (tree().locked == window) LockWindowUpdate({});
     for (Window *role : {&tree().active, &tree().focus, &tree().capture})
         if (*role == window) *role = {};

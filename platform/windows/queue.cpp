@@ -69,6 +69,11 @@ void MessageQueue::notify() {
     wake(task);
 }
 
+void MessageQueue::wakeLoop() {
+    posted.emplace_back();
+    notify();
+}
+
 MessageQueue *queueOf(Task task) {
     auto &all = queues().byTask;
     return task.number() < all.size() ? all[task.number()].get() : nullptr;

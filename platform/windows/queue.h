@@ -43,6 +43,8 @@ struct MessageQueue {
 
     // Something has come; the task looks again.
     void notify();
+    // A loop that waits for a message gets an empty one, also when the window it ran for is gone.
+    void wakeLoop();
 };
 
 MessageQueue *queueOf(Task task); // null when the task is gone or has never used messages

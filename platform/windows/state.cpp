@@ -240,7 +240,7 @@ Window GetLastActivePopup(Window window) {
     const WindowRecord *record = findWindow(window);
     if (!record) return {};
     const WindowRecord *popup = findWindow(record->lastActivePopup);
-    return popup && isShown(*popup) ? popup->window : window;
+    return popup && isOwnedBy(*popup, *record) && isShown(*popup) ? popup->window : window;
 }
 
 Task GetWindowTask(Window window) {
