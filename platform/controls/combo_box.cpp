@@ -224,7 +224,12 @@ void ComboBox::open(bool show) {
 void ComboBox::showList() {
     closeListIn({});
     notify(CBN_DROPDOWN);
-    before_ = {committed_, field_ ? GetWindowText(field_) : ""};
+    const std::string text = field_ ? GetWindowText(field_) : "";
+    if (field_ && text != choice()) { // a program has set it
+        committed_ = static_cast<int>(toList(LB_FINDSTRINGEXACT, -1, text.c_str()));
+        toList(LB_SETCURSEL, committed_);
+    }
+    before_ = {committed_, text};
     const Rect box = GetWindowRect(window());
     const int count = std::max(static_cast<int>(toList(LB_GETCOUNT)), 1);
     const int item = std::max(static_cast<int>(toList(LB_GETITEMHEIGHT)), 1);

@@ -12,7 +12,7 @@ bool Control::takeFocus() const {
     if (hasFocus()) return true;
     const bool held = GetKeyState(VK_LBUTTON) < 0; // not when a program sends the press
     SetFocus(window_);
-    return !held || GetKeyState(VK_LBUTTON) < 0;
+    return !held || (isEnabled() && GetKeyState(VK_LBUTTON) < 0);
 }
 
 void Control::notify(int notification) const {

@@ -458,6 +458,15 @@ TEST_F(ComboTest, TheChoiceStaysWhenItemsComeAndGoBeforeIt) {
     EXPECT_EQ(SendMessage(window, CB_GETCURSEL), CB_ERR);
 }
 
+TEST_F(ComboTest, ATextThatWasSetStaysWhenTheListOnlyOpensAndCloses) {
+    const Window window = combo(CBS_DROPDOWN);
+    SendMessage(window, CB_SETCURSEL, 1);
+    SetWindowText(window, "four");
+    for (const int code : {VK_F4, VK_RETURN}) keys({code});
+    settle();
+    EXPECT_EQ(GetWindowText(window), "four");
+}
+
 TEST_F(ComboTest, AnOpenListGoesWhenItsWindowMovesOrHides) {
     const Window window = combo(CBS_DROPDOWNLIST);
     for (const bool hides : {false, true}) {
@@ -609,6 +618,24 @@ TEST_F(ControlsTest, APressThatWasInterruptedByAQuestionIsOver) {
         ReleaseCapture();
     }
     EXPECT_FALSE(SendMessage(button, BM_GETSTATE) & 4) << "looks pressed";
+}
+
+TEST_F(ControlsTest, AButtonThatIsDisabledByItsPressIsNotClicked) {
+    const Window field = control("EDIT", 0, {0, 100, 80, 124}, 9);
+    const Window button = control("BUTTON", 0, {0, 0, 80, 24});
+    SetFocus(field);
+    SetWindowLong(
+        parent_, GWL_WNDPROC,
+        WindowProcedure([](Window window, unsigned message, WParam wParam, LParam lParam) -> LResult {
+            if (message == WM_COMMAND && wParam == 9 && lParam.hi() == EN_KILLFOCUS)
+                EnableWindow(GetDlgItem(window, 10), false);
+            return parentProcedure(window, message, wParam, lParam);
+        }));
+    told();
+    click(middleOf(button));
+    settle();
+    EXPECT_EQ(told(), "9:512");
+    EXPECT_FALSE(GetCapture());
 }
 
 // Whoever is told may destroy the window that tells.
