@@ -134,7 +134,7 @@ LResult Button::handle(unsigned message, WParam wParam, LParam lParam) {
         }
         [[fallthrough]];
     case WM_LBUTTONDOWN:
-        if (!hasFocus()) SetFocus(window());
+        if (!takeFocus()) return 0;
         SetCapture(window());
         tracking_ = true;
         setPressed(true);

@@ -17,13 +17,15 @@ constexpr int fieldId = 1001, listId = 1000;
 constexpr int fieldFrame = 6; // what a field is higher than its text
 
 // Messages that the list answers under a number of its own.
-constexpr std::pair<unsigned, unsigned> listMessages[] = {
-    {CB_ADDSTRING, LB_ADDSTRING},       {CB_INSERTSTRING, LB_INSERTSTRING},
-    {CB_DELETESTRING, LB_DELETESTRING}, {CB_DIR, LB_DIR},
-    {CB_GETCOUNT, LB_GETCOUNT},         {CB_GETCURSEL, LB_GETCURSEL},
-    {CB_GETLBTEXT, LB_GETTEXT},         {CB_GETLBTEXTLEN, LB_GETTEXTLEN},
-    {CB_FINDSTRING, LB_FINDSTRING},     {CB_FINDSTRINGEXACT, LB_FINDSTRINGEXACT},
-    {CB_GETITEMDATA, LB_GETITEMDATA},   {CB_SETITEMDATA, LB_SETITEMDATA}};
+constexpr std::pair<unsigned, unsigned> listMessages[] = {{CB_DIR, LB_DIR},
+                                                          {CB_GETCOUNT, LB_GETCOUNT},
+                                                          {CB_GETCURSEL, LB_GETCURSEL},
+                                                          {CB_GETLBTEXT, LB_GETTEXT},
+                                                          {CB_GETLBTEXTLEN, LB_GETTEXTLEN},
+                                                          {CB_FINDSTRING, LB_FINDSTRING},
+                                                          {CB_FINDSTRINGEXACT, LB_FINDSTRINGEXACT},
+                                                          {CB_GETITEMDATA, LB_GETITEMDATA},
+                                                          {CB_SETITEMDATA, LB_SETITEMDATA}};
 
 // The one list that is open in the machine.
 struct OpenList {
@@ -56,6 +58,8 @@ private:
     bool key(unsigned message, int code); // that the list takes, whoever has the focus
     void fromField(int notification);
     void fromList(int notification);
+    void itemCame(int index);
+    void itemWent(int index);
     void commit();
     void showChoice();
     std::string choice() const;
@@ -187,6 +191,22 @@ void ComboBox::showChoice() {
     }
 }
 
+// What is chosen stays so, at another place.
+void ComboBox::itemCame(int index) {
+    for (int *const chosen : {&committed_, &before_.index})
+        if (index <= *chosen) ++*chosen;
+}
+
+void ComboBox::itemWent(int index) {
+    if (index == committed_) redraw();
+    for (int *const chosen : {&committed_, &before_.index}) {
+        if (index == *chosen)
+            *chosen = -1;
+        else if (index < *chosen)
+            --*chosen;
+    }
+}
+
 void ComboBox::commit() {
     const bool changed = committed_ != toList(LB_GETCURSEL);
     showChoice();
@@ -204,7 +224,12 @@ void ComboBox::open(bool show) {
 void ComboBox::showList() {
     closeListIn({});
     notify(CBN_DROPDOWN);
-    before_ = {committed_, field_ ? GetWindowText(field_) : ""};
+    const std::string text = field_ ? GetWindowText(field_) : "";
+    if (field_ && text != choice()) { // a program has set it
+        committed_ = static_cast<int>(toList(LB_FINDSTRINGEXACT, -1, text.c_str()));
+        toList(LB_SETCURSEL, committed_);
+    }
+    before_ = {committed_, text};
     const Rect box = GetWindowRect(window());
     const int count = std::max(static_cast<int>(toList(LB_GETCOUNT)), 1);
     const int item = std::max(static_cast<int>(toList(LB_GETITEMHEIGHT)), 1);
@@ -383,6 +408,18 @@ LResult ComboBox::handle(unsigned message, WParam wParam, LParam lParam) {
     case CB_LIMITTEXT:
         if (field_) SendMessage(field_, EM_LIMITTEXT, wParam);
         return 1;
+    case CB_ADDSTRING:
+    case CB_INSERTSTRING: {
+        const LResult index =
+            toList(message == CB_ADDSTRING ? LB_ADDSTRING : LB_INSERTSTRING, wParam, lParam);
+        if (index >= 0) itemCame(static_cast<int>(index));
+        return index;
+    }
+    case CB_DELETESTRING: {
+        const LResult left = toList(LB_DELETESTRING, wParam);
+        if (left >= 0) itemWent(static_cast<int16_t>(wParam.lo()));
+        return left;
+    }
     case CB_RESETCONTENT:
         toList(LB_RESETCONTENT);
         showChoice();

@@ -2,10 +2,18 @@
 
 #include "platform/default_work.h"
 #include "platform/dialogs/dialog_items.h"
+#include "platform/input.h"
 
 #include <algorithm>
 
 namespace platform {
+
+bool Control::takeFocus() const {
+    if (hasFocus()) return true;
+    const bool held = GetKeyState(VK_LBUTTON) < 0; // not when a program sends the press
+    SetFocus(window_);
+    return !held || (isEnabled() && GetKeyState(VK_LBUTTON) < 0);
+}
 
 void Control::notify(int notification) const {
     SendMessage(owner(), WM_COMMAND, id(), pack(window_.number(), notification));

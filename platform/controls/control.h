@@ -32,6 +32,9 @@ protected:
     uint32_t style() const { return static_cast<uint32_t>(GetWindowLong(window_, GWL_STYLE)); }
     bool isEnabled() const { return IsWindowEnabled(window_); }
     bool hasFocus() const { return GetFocus() == window_; }
+    // By a press of the mouse. False: the press is over. Whoever lost the focus may have asked the user
+    // something, or disabled this control.
+    bool takeFocus() const;
 
     void redraw(std::optional<Rect> part = std::nullopt) const { InvalidateRect(window_, part, false); }
     // WM_COMMAND to the parent.

@@ -435,6 +435,38 @@ TEST_F(ComboTest, EscapeTakesBackWhatTheArrowsHaveChosen) {
     }
 }
 
+TEST_F(ComboTest, TheChoiceStaysWhenItemsComeAndGoBeforeIt) {
+    const Window window = combo(CBS_DROPDOWNLIST);
+    SendMessage(window, CB_SETCURSEL, 1);
+    SendMessage(window, CB_INSERTSTRING, 0, "zero");
+    for (const int code : {VK_F4, VK_ESCAPE}) keys({code});
+    settle();
+    EXPECT_EQ(GetWindowText(window), "two");
+    SendMessage(window, CB_DELETESTRING, 0);
+    for (const int code : {VK_F4, VK_ESCAPE}) keys({code});
+    settle();
+    EXPECT_EQ(GetWindowText(window), "two");
+    SendMessage(window, CB_INSERTSTRING, 0, "zero");
+    told();
+    keys({VK_UP});
+    settle();
+    EXPECT_EQ(GetWindowText(window), "one");
+    EXPECT_EQ(told(), "10:1");
+    SendMessage(window, CB_DELETESTRING, 1); // the choice itself
+    for (const int code : {VK_F4, VK_ESCAPE}) keys({code});
+    settle();
+    EXPECT_EQ(SendMessage(window, CB_GETCURSEL), CB_ERR);
+}
+
+TEST_F(ComboTest, ATextThatWasSetStaysWhenTheListOnlyOpensAndCloses) {
+    const Window window = combo(CBS_DROPDOWN);
+    SendMessage(window, CB_SETCURSEL, 1);
+    SetWindowText(window, "four");
+    for (const int code : {VK_F4, VK_RETURN}) keys({code});
+    settle();
+    EXPECT_EQ(GetWindowText(window), "four");
+}
+
 TEST_F(ComboTest, AnOpenListGoesWhenItsWindowMovesOrHides) {
     const Window window = combo(CBS_DROPDOWNLIST);
     for (const bool hides : {false, true}) {
@@ -564,6 +596,46 @@ TEST_F(ControlsTest, AControlIsDrawnAnewWhenItIsResized) {
         expectPainted(made, {[&] { MoveWindow(made, 0, 0, 250, 50, true); }});
         DestroyWindow(made);
     }
+}
+
+// Whoever loses the focus by a press may ask the user something, who has let the button go by then.
+TEST_F(ControlsTest, APressThatWasInterruptedByAQuestionIsOver) {
+    const Window field = control("EDIT", 0, {0, 100, 80, 124}, 9);
+    SetWindowLong(
+        parent_, GWL_WNDPROC,
+        WindowProcedure([](Window window, unsigned message, WParam wParam, LParam lParam) -> LResult {
+            if (message == WM_COMMAND && wParam == 9 && lParam.hi() == EN_KILLFOCUS) settle();
+            return DefWindowProc(window, message, wParam, lParam);
+        }));
+    const Window button = control("BUTTON", 0, {0, 0, 80, 24}), edit = control("EDIT", 0, {0, 30, 80, 54}),
+                 list = control("LISTBOX", 0, {100, 0, 180, 64});
+    SendMessage(list, LB_ADDSTRING, 0, "an item");
+    for (const Window pressed : {button, edit, list}) {
+        SetFocus(field);
+        click(ClientToScreen(pressed, {5, 5}));
+        settle();
+        EXPECT_FALSE(GetCapture()) << GetClassName(pressed);
+        ReleaseCapture();
+    }
+    EXPECT_FALSE(SendMessage(button, BM_GETSTATE) & 4) << "looks pressed";
+}
+
+TEST_F(ControlsTest, AButtonThatIsDisabledByItsPressIsNotClicked) {
+    const Window field = control("EDIT", 0, {0, 100, 80, 124}, 9);
+    const Window button = control("BUTTON", 0, {0, 0, 80, 24});
+    SetFocus(field);
+    SetWindowLong(
+        parent_, GWL_WNDPROC,
+        WindowProcedure([](Window window, unsigned message, WParam wParam, LParam lParam) -> LResult {
+            if (message == WM_COMMAND && wParam == 9 && lParam.hi() == EN_KILLFOCUS)
+                EnableWindow(GetDlgItem(window, 10), false);
+            return parentProcedure(window, message, wParam, lParam);
+        }));
+    told();
+    click(middleOf(button));
+    settle();
+    EXPECT_EQ(told(), "9:512");
+    EXPECT_FALSE(GetCapture());
 }
 
 // Whoever is told may destroy the window that tells.

@@ -146,7 +146,7 @@ LResult Edit::handle(unsigned message, WParam wParam, LParam lParam) {
     case WM_CHAR: character(static_cast<unsigned char>(wParam)); return 0;
 
     case WM_LBUTTONDOWN:
-        if (!hasFocus()) SetFocus(window());
+        if (!takeFocus()) return 0;
         SetCapture(window());
         tracking_ = true;
         moveCaret(positionAt(lParam.point()));

@@ -144,7 +144,7 @@ void ListBox::press(Point point, bool doubled) {
         }
         return;
     }
-    if (!combo_ && !hasFocus()) SetFocus(window());
+    if (!combo_ && !takeFocus()) return;
     const int index = itemAt(point);
     if (index < 0) return;
     if (doubled && !combo_) return tell(LBN_DBLCLK);

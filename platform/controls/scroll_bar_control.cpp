@@ -44,7 +44,7 @@ LResult ScrollBarControl::handle(unsigned message, WParam wParam, LParam lParam)
     case WM_LBUTTONDBLCLK:
     case WM_LBUTTONDOWN: {
         const Point corner = ClientToScreen(window(), {});
-        if (style() & WS_TABSTOP) SetFocus(window());
+        if (style() & WS_TABSTOP && !takeFocus()) return 0;
         trackScrollBar(window(), SB_CTL, GetClientRect(window()), corner, lParam.point() + corner);
         return 0;
     }

@@ -166,6 +166,7 @@ void focusMoved(Window from, Window to) {
 }
 
 void pressButton(Window button) {
+    if (!IsWindowEnabled(button)) return; // any more: it has got the focus, and somebody was told
     SendMessage(button, WM_KEYDOWN, VK_SPACE);
     SendMessage(button, WM_KEYUP, VK_SPACE);
 }

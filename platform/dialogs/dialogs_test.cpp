@@ -107,6 +107,17 @@ TEST_F(DialogTest, KeysWorkWhileNoControlHasTheFocus) {
     EXPECT_EQ(DialogBox({}, layOutDialog(textOnly), owner_, noting), IDCANCEL);
 }
 
+TEST_F(DialogTest, ALetterDoesNotPressAButtonThatIsDisabledOnTheWay) {
+    keys({VK_MENU, 'M'});
+    keys({VK_ESCAPE});
+    run([](Window dialog, unsigned message, WParam wParam, LParam lParam) -> LResult {
+        if (message == WM_COMMAND && wParam == 10 && lParam.hi() == EN_KILLFOCUS)
+            EnableWindow(GetDlgItem(dialog, 16), false);
+        return noting(dialog, message, wParam, lParam);
+    });
+    EXPECT_EQ(commands(), "2 ");
+}
+
 TEST_F(DialogTest, TheDefaultButtonFollowsTheFocusWhoeverMovesIt) {
     const Window dialog = CreateDialog({}, layOutDialog(rows), owner_, noting);
     ShowWindow(dialog, SW_SHOW);
@@ -378,6 +389,25 @@ TEST_F(FileDialogTest, AFileIsChosenByKeys) {
     EXPECT_FALSE(GetOpenFileName(record_));
     EXPECT_EQ(record_.file, "kept");
     EXPECT_EQ(CommDlgExtendedError(), 0);
+}
+
+TEST_F(FileDialogTest, ADoubleClickTakesTheFileWhateverWasTypedBefore) {
+    _lclose(_lcreat("C:\\OTHER.QVN", 0));
+    record_.flags |= OFN_ENABLEHOOK;
+    record_.hook = [](Window dialog, unsigned message, WParam, LParam) -> LResult {
+        if (message != WM_INITDIALOG) return 0;
+        const Point second = ClientToScreen(GetDlgItem(dialog, fileList), {5, 20});
+        click(second);
+        click(middleOf(GetDlgItem(dialog, fileNameEdit)));
+        keys({VK_CONTROL, 'A'});
+        type("other");
+        click(second);
+        click(second);
+        keys({VK_ESCAPE});
+        return 1;
+    };
+    ASSERT_TRUE(GetOpenFileName(record_));
+    EXPECT_EQ(record_.file, "C:\\ZOO.QVN");
 }
 
 TEST_F(FileDialogTest, NamesAreCleanedAndRefusedWhenTheyAreNotValid) {

@@ -262,6 +262,10 @@ LResult FileDialog::handle(unsigned message, WParam wParam, LParam lParam) {
     switch (static_cast<int>(wParam)) {
     case IDOK: accept(); return 1;
     case IDCANCEL: EndDialog(dialog(), 0); return 1;
+    case fileNameEdit:
+        // The list tells when its choice changes: after a name was typed, that is any click.
+        if (notification == EN_CHANGE) send(fileList, LB_SETCURSEL, -1);
+        return 1;
     case fileList:
         if (notification == LBN_SELCHANGE) SetDlgItemText(dialog(), fileNameEdit, chosenItem(fileList));
         if (notification == LBN_DBLCLK) accept();
