@@ -33,6 +33,16 @@ printf 'go to page 1 of book "cards.qvn"\nname of this page = "Second"\n' > upda
 "$1" make cards.qvn cards.txt | grep -q 'kept as cards-saved-1.qvn'
 "$1" tree cards-saved-1.qvn | grep -q '"Second"'
 
+# A book that is changed stays where it is, also behind a link, and nobody else may read it then.
+mkdir private
+"$1" make private/cards.qvn cards.txt
+chmod 600 private/cards.qvn
+ln -s private/cards.qvn linked.qvn
+printf 'go to page 1 of book "linked.qvn"\nname of this page = "Second"\n' > update.txt
+"$1" make linked.qvn update.txt
+"$1" tree private/cards.qvn | grep -q '"Second"'
+[ "$(stat -c %a private/cards.qvn)" = 600 ]
+
 # The handbook makes and changes a book so.
 example() { # TOPIC NUMBER
     awk -v wanted="$2" '/^    / { if (!isIn++) ++number; if (number == wanted) print substr($0, 5); next } { isIn = 0 }' \

@@ -57,6 +57,14 @@ void keepSaved(const std::filesystem::path &book) {
               << kept.filename().string() << ".\n";
 }
 
+// A book that is changed stays the same file to others: behind its links, and for those who may read it.
+void putInPlace(const std::filesystem::path &made, const std::filesystem::path &target) {
+    if (!std::filesystem::exists(target)) return std::filesystem::rename(made, target);
+    if (!platform::ReplaceFile(platform::fromHostPath(made.string()),
+                               platform::fromHostPath(target.string())))
+        throw console::statusFailure(engine::status::readWriteFailure, target.string());
+}
+
 // A file that goes when the work ends, unless it has got its place by then.
 struct Unfinished {
     explicit Unfinished(std::filesystem::path path) : path(std::move(path)) { remove(); }
@@ -137,7 +145,7 @@ void make(const Arguments &arguments) {
         expectReplaceable(target.string()); // somebody may have opened it meanwhile
         if (!isUpdate) keepSaved(target);
         std::filesystem::last_write_time(made.path, isUpdate ? std::chrono::file_clock::now() : timeOfMade);
-        return std::filesystem::rename(made.path, target);
+        return putInPlace(made.path, target);
     }
     if (failure) throw *failure;
     std::cerr << "The script waits for something, such as an answer, and nobody is there.\n";
