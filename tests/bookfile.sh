@@ -1,5 +1,5 @@
 #!/bin/sh
-# bookfile.sh BOOKFILE BOOK: what the tool does with files that are not as they should be.
+# bookfile.sh BOOKFILE BOOK QV40RUN: what the tool does with files that are not as they should be.
 set -e
 fail() { echo "$1"; exit 1; }
 
@@ -32,6 +32,16 @@ printf 'go to page 1 of book "cards.qvn"\nname of this page = "Second"\n' > upda
 [ ! -e cards-saved-1.qvn ] || fail "bookfile make puts a book aside that it changes"
 "$1" make cards.qvn cards.txt | grep -q 'kept as cards-saved-1.qvn'
 "$1" tree cards-saved-1.qvn | grep -q '"Second"'
+
+# A book that is changed stays where it is, also behind a link, and nobody else may read it then.
+mkdir private
+"$1" make private/cards.qvn cards.txt
+chmod 600 private/cards.qvn
+ln -s private/cards.qvn linked.qvn
+printf 'go to page 1 of book "linked.qvn"\nname of this page = "Second"\n' > update.txt
+"$1" make linked.qvn update.txt
+"$1" tree private/cards.qvn | grep -q '"Second"'
+[ "$(stat -c %a private/cards.qvn)" = 600 ]
 
 # The handbook makes and changes a book so.
 example() { # TOPIC NUMBER
@@ -80,3 +90,39 @@ grep -q '(line 2)' wrong.log
 printf 'x = 5\nscript of this page = "to handle" & CRLF & "beep beep"\n' > wrong.txt
 ! "$1" make wrong.qvn wrong.txt 2> wrong.log || fail "bookfile make takes a wrong script"
 grep -q '(line 1, column .* of a text in line 2)' wrong.log
+
+# Somebody opens a book while it is made anew: it stays theirs.
+"$1" make open.qvn small.txt
+cat > meanwhile.txt <<'END'
+createFile "begun.txt"
+closeFile "begun.txt"
+sysSuspend = false
+do
+sysError = null
+openFile "go.txt"
+until sysError is null
+name of this page = "Second"
+END
+"$1" make open.qvn meanwhile.txt 2> open.log &
+making=$!
+until [ -e begun.txt ]; do kill -0 $making; sleep 0.1; done
+mkfifo opened finished
+printf 'shot opened\nshot finished\n' > reader.scenario
+"$3" --scenario reader.scenario open.qvn &
+cat opened > opened.png # comes when the book is open
+touch go.txt
+! wait $making || fail "bookfile make replaces an open book"
+grep -q 'The book is open' open.log
+cat finished > finished.png
+wait $!
+"$1" tree open.qvn | grep -q '"First"'
+
+# What can't be written is told, and nothing is left half done.
+! "$1" list whole.qvn > /dev/full || fail "bookfile calls a list written that is not"
+! (trap '' XFSZ; ulimit -f 4; "$1" make large.qvn small.txt) 2> large.log || fail "bookfile make needs no room"
+grep -q '^error [1-9]' large.log
+long=$(printf '%0245d' 0).qvn # there is no longer name under which it could be kept
+touch "$long"
+! "$1" make "$long" small.txt 2> long.log || fail "bookfile make replaces what it can't keep"
+grep -q '^error' long.log
+[ -e "$long" ] && ! ls bookfile-* 2> none.log

@@ -33,4 +33,11 @@ cmp samples/tour.qvn "$(shelf)/my shelf.qvn"
 open "$1" read.scenario
 cmp samples/album.qvn "$(shelf)/album.qvn" # nobody has written into the old one
 # All is there, so it doesn't matter that nothing can be written any more.
-(ulimit -f 0 && shelf) 2>errors.txt | cmp - <(shelf)
+shelf >place.txt
+(ulimit -f 0 && shelf) 2>errors.txt | cmp - place.txt
+# A new version of a book that finds no room comes next time. The shelf opens meanwhile.
+cp samples/tour.qvn samples/album.qvn
+(ulimit -f 16 && shelf) >place.txt 2>errors.txt
+cmp samples/quiz.qvn "$(<place.txt)/album.qvn"
+shelf | cmp - place.txt
+cmp samples/tour.qvn "$(<place.txt)/album.qvn"

@@ -8,6 +8,8 @@
 #include "platform/text.h"
 
 #include <algorithm>
+#include <cstdio>
+#include <exception>
 #include <filesystem>
 #include <fstream>
 #include <iostream>
@@ -26,10 +28,14 @@ int run(const Command &command, const Arguments &arguments) {
     platform::shared<platform::FileSystem>().openToBooks(platform::followLinks("."));
     try {
         command.run(arguments);
-        return 0;
+        std::cout.flush();
+        if (std::fflush(stdout) == 0 && !std::ferror(stdout)) return 0;
+        std::cerr << "error: The result cannot be written.\n";
     } catch (const CommandFailure &failure) {
         std::cerr << "error " << failure.number << ": " << platform::toUtf8(failure.message) << failure.place
                   << "\n";
+    } catch (const std::exception &failure) { // of the system, such as a name that is too long
+        std::cerr << "error: " << failure.what() << "\n";
     } catch (const Quiet &) {
     } catch (const platform::TaskEnds &) { // a fatal fault, which has been told
     }

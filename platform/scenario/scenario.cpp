@@ -157,18 +157,17 @@ Act wait(Words &words, const ScenarioScripts &) {
     return [time](Stage &) { advance(static_cast<uint32_t>(time)); };
 }
 
+void tell(const Stage &stage, const std::string &text) {
+    if (std::fputs(text.c_str(), stdout) < 0 || std::fflush(stdout))
+        throw StepFailure{stage.line, "The answer cannot be written."};
+}
+
 Act tellBoxes(Words &, const ScenarioScripts &) {
-    return [](Stage &stage) {
-        std::fputs(stage.takeBoxes().c_str(), stdout);
-        std::fflush(stdout);
-    };
+    return [](Stage &stage) { tell(stage, stage.takeBoxes()); };
 }
 
 Act tellSounds(Words &, const ScenarioScripts &) {
-    return [](Stage &) {
-        std::fputs(takeSoundsPlayed().c_str(), stdout);
-        std::fflush(stdout);
-    };
+    return [](Stage &stage) { tell(stage, takeSoundsPlayed()); };
 }
 
 Act takePicture(Words &words, const ScenarioScripts &) {
@@ -285,7 +284,8 @@ std::pair<std::string, int> readTextBelow(std::ifstream &file) {
 
 Scenario read(const std::string &path, const ScenarioScripts &scripts) {
     std::ifstream file(path);
-    if (!file) throw Unreadable{path + ": The scenario cannot be read."};
+    const std::string unreadable = path + ": The scenario cannot be read.";
+    if (!file) throw Unreadable{unreadable};
     Scenario scenario;
     int line = 0, linesBelow = 0;
     for (std::string text; std::getline(file, text);) {
@@ -313,6 +313,7 @@ Scenario read(const std::string &path, const ScenarioScripts &scripts) {
             throw Unreadable{path + ':' + std::to_string(line) + ": " + fault.message};
         }
     }
+    if (file.bad()) throw Unreadable{unreadable}; // a folder, for one
     return scenario;
 }
 

@@ -219,6 +219,7 @@ TEST(Scenario, EndsWithTheFirstFailure) {
         EXPECT_EQ(played.result, test.result) << test.steps;
         EXPECT_EQ(played.errors, test.errors);
     }
+    EXPECT_EQ(playScenario("/tmp", "DIARY", "", {run, evaluate}), 2); // a folder
 }
 
 } // namespace

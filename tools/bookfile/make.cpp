@@ -16,6 +16,7 @@
 #include <fstream>
 #include <iostream>
 #include <optional>
+#include <utility>
 
 #include <unistd.h>
 
@@ -56,6 +57,39 @@ void keepSaved(const std::filesystem::path &book) {
               << kept.filename().string() << ".\n";
 }
 
+// A book that is changed stays the same file to others: behind its links, and for those who may read it.
+void putInPlace(const std::filesystem::path &made, const std::filesystem::path &target) {
+    if (!std::filesystem::exists(target)) return std::filesystem::rename(made, target);
+    if (!platform::ReplaceFile(platform::fromHostPath(made.string()),
+                               platform::fromHostPath(target.string())))
+        throw console::statusFailure(engine::status::readWriteFailure, target.string());
+}
+
+// A file that goes when the work ends, unless it has got its place by then.
+struct Unfinished {
+    explicit Unfinished(std::filesystem::path path) : path(std::move(path)) { remove(); }
+    ~Unfinished() { remove(); }
+    Unfinished(const Unfinished &) = delete;
+    Unfinished &operator=(const Unfinished &) = delete;
+
+    const std::filesystem::path path;
+
+private:
+    void remove() const {
+        std::error_code ignored;
+        std::filesystem::remove(path, ignored);
+    }
+};
+
+// Nobody could answer a box that tells why it fails: the call record has the reason.
+bool saveWithoutBoxes(app::Program &program, app::Viewer &viewer, const std::filesystem::path &target) {
+    std::string untold;
+    std::string *const before = std::exchange(program.errorInstead, &untold);
+    const bool isSaved = saveViewerBook(program, viewer, platform::fromHostPath(target.string()));
+    program.errorInstead = before;
+    return isSaved;
+}
+
 } // namespace
 
 void make(const Arguments &arguments) {
@@ -71,8 +105,7 @@ void make(const Arguments &arguments) {
     // The book is made beside its place and takes it when it is complete. The system gives new files names in
     // lower case, the target's own may have capitals.
     const std::string process = std::to_string(getpid());
-    const std::filesystem::path unfinished = target.parent_path() / ("bookfile-" + process + ".new");
-    std::filesystem::remove(unfinished);
+    const Unfinished made(target.parent_path() / ("bookfile-" + process + ".new"));
     std::error_code ignored;
     bool isOver = false, isMade = false;
     bool isUpdate = false; // the script has opened the book itself, and changes it
@@ -88,7 +121,7 @@ void make(const Arguments &arguments) {
             engine::CallRecord own;
             const std::string shown = platform::hostPath(CDBFILEPATH(own, viewer.instance));
             isUpdate = !shown.empty() && std::filesystem::equivalent(shown, target, ignored);
-            isMade = saveViewerBook(app::program(), viewer, platform::fromHostPath(unfinished.string()));
+            isMade = saveWithoutBoxes(app::program(), viewer, made.path);
             if (!isMade) failure = {runtime.call.error.number, runtime.call.error.message};
         } catch (const platform::ScriptFailure &error) {
             failure = {runtime.errors.number, error.message};
@@ -105,17 +138,15 @@ void make(const Arguments &arguments) {
         }
         return true;
     };
-    const std::filesystem::path steps =
-        std::filesystem::temp_directory_path() / ("bookfile-" + process + ".scenario");
-    std::ofstream(steps) << "script make\n";
-    platform::playScenario(steps.string(), "QV40RUN", {}, scripts);
-    std::filesystem::remove(steps);
+    const Unfinished steps(std::filesystem::temp_directory_path() / ("bookfile-" + process + ".scenario"));
+    std::ofstream(steps.path) << "script make\n";
+    platform::playScenario(steps.path.string(), "QV40RUN", {}, scripts);
     if (isMade) {
+        expectReplaceable(target.string()); // somebody may have opened it meanwhile
         if (!isUpdate) keepSaved(target);
-        std::filesystem::last_write_time(unfinished, isUpdate ? std::chrono::file_clock::now() : timeOfMade);
-        return std::filesystem::rename(unfinished, target);
+        std::filesystem::last_write_time(made.path, isUpdate ? std::chrono::file_clock::now() : timeOfMade);
+        return putInPlace(made.path, target);
     }
-    std::filesystem::remove(unfinished);
     if (failure) throw *failure;
     std::cerr << "The script waits for something, such as an answer, and nobody is there.\n";
     throw console::Quiet();
