@@ -109,7 +109,7 @@ until [ -e begun.txt ]; do kill -0 $making; sleep 0.1; done
 mkfifo opened finished
 printf 'shot opened\nshot finished\n' > reader.scenario
 "$3" --scenario reader.scenario open.qvn &
-cat opened > opened.png # comes when the book is open
+timeout 60 cat opened > opened.png # comes when the book is open
 touch go.txt
 ! wait $making || fail "bookfile make replaces an open book"
 grep -q 'The book is open' open.log
