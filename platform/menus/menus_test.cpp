@@ -34,6 +34,17 @@ struct MenuTest : UserTest {
     }
     Menu bar_ = CreateMenu(), file_ = CreatePopupMenu(), edit_ = CreatePopupMenu(),
          recent_ = CreatePopupMenu();
+
+    // A menu, in a program that waits until it is left.
+    void openInAnotherProgram(Menu menu, Window &window, bool &left) {
+        startTask("program", [&, menu] {
+            window = popup("w", {0, 0, 99, 99});
+            TrackPopupMenu(menu, 0, 9, 9, window);
+            left = true;
+            return 0;
+        });
+        runUntilIdle();
+    }
 };
 
 TEST_F(MenuTest, ItemsAreFoundByCommandAndByPlace) {
@@ -281,13 +292,7 @@ TEST_F(MenuTest, AProgramMayEndWhenItIsToldWhatIsSelected) {
 TEST_F(MenuTest, IsLeftWhenAnotherProgramHasItsWindowClosed) {
     Window window;
     bool left = false;
-    startTask("program", [&] {
-        window = popup("w", {0, 0, 99, 99});
-        TrackPopupMenu(edit_, 0, 9, 9, window);
-        left = true;
-        return 0;
-    });
-    runUntilIdle();
+    openInAnotherProgram(edit_, window, left);
     ASSERT_TRUE(IsWindow(window));
     EXPECT_FALSE(left);
     SendMessage(window, WM_CLOSE);
@@ -299,13 +304,7 @@ TEST_F(MenuTest, IsLeftWhenAnotherProgramHasItsWindowClosed) {
 TEST_F(MenuTest, IsLeftWhenWhatItShowsIsDestroyed) {
     Window window;
     bool left = false;
-    startTask("program", [&] {
-        window = popup("w", {0, 0, 99, 99});
-        TrackPopupMenu(file_, 0, 9, 9, window);
-        left = true;
-        return 0;
-    });
-    runUntilIdle();
+    openInAnotherProgram(file_, window, left);
     EXPECT_FALSE(left);
     DeleteMenu(bar_, 0, MF_BYPOSITION);
     runUntilIdle();
