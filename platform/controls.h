@@ -218,7 +218,8 @@ constexpr uint32_t SS_NOPREFIX = 0x80;
 constexpr unsigned STM_SETICON = WM_USER + 0; // icon. The old one
 constexpr unsigned STM_GETICON = WM_USER + 1;
 
-// ---- SCROLLBAR. The thumb does not move by itself: whoever gets WM_HSCROLL or WM_VSCROLL sets the position. ----
+// ---- SCROLLBAR ----
+// The thumb does not move by itself: whoever gets WM_HSCROLL or WM_VSCROLL sets the position.
 
 constexpr uint32_t SBS_HORZ = 0;
 constexpr uint32_t SBS_VERT = 1;

@@ -148,8 +148,8 @@ public:
     virtual bool showsIcons() const { return false; }
 };
 
-// For a host whose desktop has gone, wherever it finds that out: ends all programs as they stand, and then the
-// process.
+// For a host whose desktop has gone, wherever it finds that out: ends all programs as they stand, and then
+// the process.
 [[noreturn]] void endWithoutDesktop();
 
 // No user sees the windows: the machine is headless, or runs a console program. Boxes answer themselves then.

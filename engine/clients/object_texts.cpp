@@ -436,8 +436,7 @@ Value OBJECTNAME(CallRecord &call, Value object, uint16_t options) {
 
 Value LAYERNAMEID(CallRecord &call, Value layer, Value book) {
     const Value reference = engineReferenceOf(call, layer);
-    return VALUENEWSTRING(call,
-                          ObjectText(textOption::name).of(reference, engineReferenceOf(call, book)));
+    return VALUENEWSTRING(call, ObjectText(textOption::name).of(reference, engineReferenceOf(call, book)));
 }
 
 std::string withoutOwnPath(std::string_view text, std::string_view ownPath) {

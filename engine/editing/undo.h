@@ -53,7 +53,7 @@ struct UndoLog {
     bool hasRoomBeenMade = false; // by a command since they wait
     int openGroups = 0;
     bool isGroupEmpty = false; // the open one: what was done before it can still be undone
-    int reported = 0; // what the client has been told
+    int reported = 0;          // what the client has been told
 
     const Change *next() const; // what can be undone; null: nothing
 };

@@ -62,8 +62,8 @@ TEST_F(Dibs, DrawnFromEveryForm) {
          "rgrbrg\n"},
         {"runs never leave the rows", infoOf(2, 1, 8, BI_RLE8), bytesOf({255, 3, 255, 2, 0, 2, 9, 9, 9, 1}),
          "bb\n"},
-        {"nor when they never end", infoOf(2, 1, 8, BI_RLE8), std::vector<std::byte>(18 << 20, std::byte{255}),
-         "##\n"},
+        {"nor when they never end", infoOf(2, 1, 8, BI_RLE8),
+         std::vector<std::byte>(18 << 20, std::byte{255}), "##\n"},
     };
     for (const auto &row : rows) {
         const std::string_view pixels = row.pixels;

@@ -33,7 +33,8 @@ public:
     // What stands behind this book was asked for: when the next search begins there, it leaves out this book
     // and those before it.
     engine::Value forwarding = engine::noValue;
-    // A handler of this object passes its message on to the script that it shares: the next search begins there.
+    // A handler of this object passes its message on to the script that it shares: the next search begins
+    // there.
     engine::Value forwardingToShared = engine::noValue;
 
 private:
