@@ -374,6 +374,11 @@ bool IsTask(Task task) {
     return Machine::Inside::here().tasks.find(task.number());
 }
 
+bool waitsForAnswer(Task task) {
+    const TaskRecord *record = Machine::Inside::here().tasks.find(task.number());
+    return record && record->asked;
+}
+
 void atTaskEnd(std::function<void()> work) {
     currentRecord->atEnd.push_back(std::move(work));
 }
