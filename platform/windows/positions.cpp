@@ -329,7 +329,7 @@ bool SetWindowPos(Window window, Window insertAfter, int x, int y, int width, in
 
     std::optional<Appearance> appearance;
     if (position.flags & SWP_SHOWWINDOW) appearance.emplace(*record);
-    if (!(position.flags & (SWP_NOACTIVATE | SWP_HIDEWINDOW)) && canBeActive(*record))
+    if (!(position.flags & (SWP_NOACTIVATE | SWP_HIDEWINDOW)) && canBeActive(window))
         activate(window, WA_ACTIVE);
     if (!changes(position)) return IsWindow(window);
 
