@@ -184,6 +184,8 @@ ZOrder wantedOrder(const WindowRecord &window, Window insertAfter) {
     } else if (const WindowRecord *sibling = findWindow(insertAfter);
                sibling && sibling->parent == window.parent) {
         order.index = orderOf(*sibling) + (sibling != &window && orderOf(*sibling) < own);
+    } else if (insertAfter != HWND_TOP) {
+        order.index = own; // that sibling has gone meanwhile
     }
     return withinLimits(window, order);
 }
