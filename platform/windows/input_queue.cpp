@@ -362,6 +362,7 @@ std::optional<Message> nextInput(MessageQueue &queue, const MessageFilter &filte
         Message message;
         if (waitsForAnswer(receiver)) {
             if (isMouse(waiting.event.kind)) all[position].receiver = receiver; // whoever captures it next
+            if (waiting.event.kind == Kind::release) noteKeys(input().read, waiting.event);
             outcome = Outcome::passedOver;
         } else if (!receiver && position) {
             outcome = Outcome::passedOver; // what comes before it may bring a window to the front

@@ -313,13 +313,16 @@ TEST_F(InputTest, InputFindsTheTaskOfItsWindow) {
 
 TEST_F(InputTest, AQuestionCanBeAnsweredWhileAnotherProgramWaitsForIt) {
     static Window theirs;
-    static bool isAnswered;
+    static bool isAnswered, isHeld;
     isAnswered = false;
     RegisterClass({.name = "asked", .procedure = [](Window window, unsigned message, WParam w, LParam l) {
                        if (message == WM_COMMAND) isAnswered = true;
                        if (message == WM_USER) {
                            CreateWindow("BUTTON", "", WS_CHILD | WS_VISIBLE, 0, 0, 50, 50, window, 1, {});
-                           for (Message next; !isAnswered && GetMessage(next);) DispatchMessage(next);
+                           Message next;
+                           PeekMessage(next, {}, 0, 0, PM_NOREMOVE);
+                           isHeld = GetKeyState(VK_LBUTTON) < 0;
+                           while (!isAnswered && GetMessage(next)) DispatchMessage(next);
                        }
                        return DefWindowProc(window, message, w, l);
                    }});
@@ -339,6 +342,7 @@ TEST_F(InputTest, AQuestionCanBeAnsweredWhileAnotherProgramWaitsForIt) {
     click({110, 10});
     settle();
     EXPECT_TRUE(isAnswered);
+    EXPECT_FALSE(isHeld) << "the one that waits has the press, and has yet to hear of the release";
 }
 
 TEST_F(InputTest, KeysGoUpQuietlyWhenAnotherProgramHasTheKeyboard) {
