@@ -35,7 +35,7 @@ struct Waiting {
     uint16_t repeats = 1, characters = 0; // of a key that is held down, joined while nobody takes it
     bool alt = false, control = false;
     bool isOrdinary = false; // a press: it is not what takeInterruption looks for
-    Task receiver;           // once the hit test has found a window of another task
+    Task receiver;           // of the mouse, once it is known to be another task than the one that looks
 };
 
 struct Input {
@@ -128,9 +128,10 @@ Task receiverOf(const Waiting &waiting) {
     }
     if (GetCapture()) return GetWindowTask(GetCapture());
     // While a button is held, whoever got the press may still capture the mouse.
-    for (const int key : buttonKeys)
-        if (const Task pressed = GetWindowTask(input().press.window); pressed && input().read[key].down)
-            return pressed;
+    const Task pressed = GetWindowTask(input().press.window);
+    if (pressed && !waitsForAnswer(pressed))
+        for (const int key : buttonKeys)
+            if (input().read[key].down) return pressed;
     if (given) return given;
     const WindowRecord *at = &tree().screen;
     for (bool deeper = true; deeper;) {
@@ -151,17 +152,19 @@ void notePointer(Task task) {
     if (MessageQueue *const queue = before == task ? nullptr : queueOf(before)) queue->notify();
 }
 
-// Wakes whoever the first event is for; what is for nobody goes.
+// Wakes whoever the first event is for; what is for nobody goes. A task that waits for another one's answer
+// takes its events later: the answer may have to come from the user.
 void tellReceiver() {
     auto &waiting = input().waiting;
-    while (!waiting.empty()) {
-        if (MessageQueue *queue = queueOf(receiverOf(waiting.front()))) {
-            queue->notify();
-            return;
-        }
+    while (!waiting.empty() && !queueOf(receiverOf(waiting.front()))) {
         if (isMouse(waiting.front().event.kind)) notePointer({});
         noteTaken(waiting.front().event);
         waiting.pop_front();
+    }
+    for (const Waiting &event : waiting) {
+        const Task receiver = receiverOf(event);
+        if (MessageQueue *queue = queueOf(receiver)) queue->notify();
+        if (receiver && !waitsForAnswer(receiver)) return;
     }
 }
 
@@ -357,7 +360,10 @@ std::optional<Message> nextInput(MessageQueue &queue, const MessageFilter &filte
         const Task receiver = receiverOf(waiting);
         Outcome outcome = Outcome::notOurs;
         Message message;
-        if (!receiver && position) {
+        if (waitsForAnswer(receiver)) {
+            if (isMouse(waiting.event.kind)) all[position].receiver = receiver; // whoever captures it next
+            outcome = Outcome::passedOver;
+        } else if (!receiver && position) {
             outcome = Outcome::passedOver; // what comes before it may bring a window to the front
         } else if (!receiver || waiting.event.kind == Kind::keysLost || waiting.event.kind == Kind::locks) {
             drop(waiting.number);

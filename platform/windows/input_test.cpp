@@ -311,6 +311,36 @@ TEST_F(InputTest, InputFindsTheTaskOfItsWindow) {
     EXPECT_FALSE(GetMessage(message));
 }
 
+TEST_F(InputTest, AQuestionCanBeAnsweredWhileAnotherProgramWaitsForIt) {
+    static Window theirs;
+    static bool isAnswered;
+    isAnswered = false;
+    RegisterClass({.name = "asked", .procedure = [](Window window, unsigned message, WParam w, LParam l) {
+                       if (message == WM_COMMAND) isAnswered = true;
+                       if (message == WM_USER) {
+                           CreateWindow("BUTTON", "", WS_CHILD | WS_VISIBLE, 0, 0, 50, 50, window, 1, {});
+                           for (Message next; !isAnswered && GetMessage(next);) DispatchMessage(next);
+                       }
+                       return DefWindowProc(window, message, w, l);
+                   }});
+    RegisterClass({.name = "waiting", .procedure = [](Window window, unsigned message, WParam w, LParam l) {
+                       if (message == WM_LBUTTONDOWN && !isAnswered) SendMessage(theirs, WM_USER);
+                       return DefWindowProc(window, message, w, l);
+                   }});
+    startTask("other", [] {
+        theirs = CreateWindow("asked", "", WS_POPUP | WS_VISIBLE, 100, 0, 50, 50, {}, 0, {});
+        Message message;
+        while (GetMessage(message)) DispatchMessage(message);
+        return 0;
+    });
+    make("waiting", WS_POPUP | WS_VISIBLE, {0, 0, 50, 50}, {}, "waiting");
+    settle();
+    for (int clicks = 0; clicks < 3; ++clicks) click({10, 10}); // nothing seems to happen
+    click({110, 10});
+    settle();
+    EXPECT_TRUE(isAnswered);
+}
+
 TEST_F(InputTest, KeysGoUpQuietlyWhenAnotherProgramHasTheKeyboard) {
     popup("window", {0, 0, 50, 50});
     takeInput({.kind = InputEvent::keyDown, .key = VK_MENU});

@@ -184,6 +184,8 @@ ZOrder wantedOrder(const WindowRecord &window, Window insertAfter) {
     } else if (const WindowRecord *sibling = findWindow(insertAfter);
                sibling && sibling->parent == window.parent) {
         order.index = orderOf(*sibling) + (sibling != &window && orderOf(*sibling) < own);
+    } else if (insertAfter != HWND_TOP) {
+        order.index = own; // that sibling has gone meanwhile
     }
     return withinLimits(window, order);
 }
@@ -329,7 +331,7 @@ bool SetWindowPos(Window window, Window insertAfter, int x, int y, int width, in
 
     std::optional<Appearance> appearance;
     if (position.flags & SWP_SHOWWINDOW) appearance.emplace(*record);
-    if (!(position.flags & (SWP_NOACTIVATE | SWP_HIDEWINDOW)) && canBeActive(*record))
+    if (!(position.flags & (SWP_NOACTIVATE | SWP_HIDEWINDOW)) && canBeActive(window))
         activate(window, WA_ACTIVE);
     if (!changes(position)) return IsWindow(window);
 
