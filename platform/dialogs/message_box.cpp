@@ -93,7 +93,9 @@ public:
                 windows_.push_back(window);
         for (const Window window : windows_) EnableWindow(window, false);
     }
-    ~Disabled() { release(); }
+    ~Disabled() {
+        untilTaskEnds([this] { release(); });
+    }
     Disabled(const Disabled &) = delete;
     Disabled &operator=(const Disabled &) = delete;
 
