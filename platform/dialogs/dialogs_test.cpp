@@ -360,6 +360,33 @@ TEST_F(DialogTest, BoxesWorkByKeys) {
     }
 }
 
+TEST_F(DialogTest, OnlyWhoCanReadAnswersForAllPrograms) {
+    const auto interfere = [](Window window, unsigned message, WParam wParam, LParam lParam) -> LResult {
+        if (message != WM_ENTERIDLE) return DefWindowProc(window, message, wParam, lParam);
+        const Window box(lParam.lo());
+        const Rect place = GetWindowRect(box);
+        const Window cover = CreateWindowEx(WS_EX_TOPMOST, "plain", "", WS_POPUP | WS_VISIBLE, place.left,
+                                            place.top, place.width(), place.height(), {}, 0, {});
+        SetActiveWindow(cover);
+        takeInput({.kind = InputEvent::windowChange, .change = InputEvent::raised, .window = cover});
+        settle();
+        const Window foremost = WindowFromPoint(middleOf(GetDlgItem(box, IDYES)));
+        EXPECT_TRUE(IsChild(box, foremost));
+        shared<Commands>().text += "shown ";
+        DestroyWindow(cover);
+        advance(1000);
+        SetActiveWindow(box);
+        type("y");
+        return 0;
+    };
+    SetWindowLong(owner_, GWL_WNDPROC, +interfere);
+    type("y"); // was meant for the program
+    EXPECT_EQ(showMessageBox(owner_, "Text", "Title", MB_YESNO | MB_DEFBUTTON2 | MB_SYSTEMMODAL), IDYES);
+    EXPECT_EQ(commands(), "shown ");
+    keys({VK_RETURN}); // does no harm
+    EXPECT_EQ(showMessageBox(owner_, "Text", "Title", MB_YESNO | MB_DEFBUTTON2 | MB_SYSTEMMODAL), IDNO);
+}
+
 TEST_F(DialogTest, BoxesStayOnTheScreen) {
     // The owner hears when the box waits for its user.
     const auto look = [](Window window, unsigned message, WParam wParam, LParam lParam) -> LResult {
