@@ -1,5 +1,6 @@
 #include "platform/dialogs/message_box.h"
 
+#include "platform/clock.h"
 #include "platform/controls.h"
 #include "platform/dialogs/answers.h"
 #include "platform/frames/look.h"
@@ -10,6 +11,7 @@
 #include "platform/monitors.h"
 #include "platform/system.h"
 #include "platform/text.h"
+#include "platform/window_record.h"
 #include "platform/windows.h"
 #include "platform/windows/activation.h"
 
@@ -93,7 +95,9 @@ public:
                 windows_.push_back(window);
         for (const Window window : windows_) EnableWindow(window, false);
     }
-    ~Disabled() { release(); }
+    ~Disabled() {
+        untilTaskEnds([this] { release(); });
+    }
     Disabled(const Disabled &) = delete;
     Disabled &operator=(const Disabled &) = delete;
 
@@ -109,7 +113,17 @@ struct Box {
     std::string_view text;
     unsigned style;
     Disabled *disabled;
+    uint32_t usableSince = GetTickCount();
 };
+
+// Keys and clicks that were meant for something else give no answer for which all programs wait, but the
+// usual one.
+bool comesTooEarly(Box &box, int answer) {
+    constexpr uint32_t timeToRead = 1000;
+    if (!(box.style & MB_SYSTEMMODAL) || answer == defaultOf(box.style)) return false;
+    const uint32_t now = GetTickCount();
+    return now - std::exchange(box.usableSince, now) < timeToRead;
+}
 
 // Everything gets its place by the text: it wraps at 5/8 of the screen. What is too high for the screen loses
 // its last lines, never the buttons.
@@ -151,6 +165,7 @@ void arrange(Window dialog, const Box &box) {
     }
     AdjustWindowRectEx(client, static_cast<uint32_t>(GetWindowLong(dialog, GWL_STYLE)), false,
                        static_cast<uint32_t>(GetWindowLong(dialog, GWL_EXSTYLE)));
+    findWindow(dialog)->staysInFront = box.style & MB_SYSTEMMODAL;
     SetWindowPos(dialog, box.style & MB_SYSTEMMODAL ? HWND_TOPMOST : HWND_TOP,
                  screen.left + (screen.width() - client.width()) / 2,
                  screen.top + std::max((screen.height() - client.height()) / 2, 0), client.width(),
@@ -166,11 +181,12 @@ LResult boxProcedure(Window dialog, unsigned message, WParam wParam, LParam lPar
         MessageBeep(box.style & 0xF0);
         return 0;
     }
+    if (message == WM_ENABLE) dialogRecord<Box>(dialog)->usableSince = GetTickCount();
     if (message != WM_COMMAND) return 0;
-    const Box &box = *GetWindowLong(dialog, DWL_USER).to<Box>();
+    Box &box = *dialogRecord<Box>(dialog);
     int answer = static_cast<int>(wParam);
     if (answer == IDCANCEL) answer = escapeOf(box.style);
-    if (!answer) {
+    if (!answer || comesTooEarly(box, answer)) {
         MessageBeep();
         return 1;
     }
