@@ -236,7 +236,7 @@ bool readUserProperties(CallRecord &call, const void *object, ReadBuffer &from) 
             bytes = takeSized(value, from);
         }
         if (entry.spare == forOwnBook && !isFromBook(book, from)) continue;
-        changeStoredReferences(bytes, [&](std::string_view text) { return withoutOwnPath(text, book.path); });
+        changeStoredReferences(bytes, [&](std::string_view text) { return keptReferences(book, text); });
         const std::string_view text(reinterpret_cast<const char *>(name.data()), name.size());
         if (from.isGood() && !setUserPropertyBytes(call, object, partsOf(object)->userProperties,
                                                    text.substr(0, text.find('\0')), bytes))
@@ -277,7 +277,14 @@ bool isFromBook(const BookFile &book, ReadBuffer &from) {
         const uint32_t stamp = from.longWord();
         return std::ranges::equal(engine, platform::shared<EngineIdentity>().bytes) && stamp == book.stamp;
     }
-    return std::ranges::equal(from.bytes(length), std::as_bytes(std::span(book.path)));
+    const auto path = from.bytes(length);
+    return book.isKnownBy({reinterpret_cast<const char *>(path.data()), path.size()});
+}
+
+std::string keptReferences(const BookFile &book, std::string_view text) {
+    std::string kept = withoutOwnPath(text, book.path);
+    for (const std::string &path : book.earlierPaths) kept = withoutOwnPath(kept, path);
+    return kept;
 }
 
 // ---- Resources ----

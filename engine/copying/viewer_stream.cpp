@@ -43,7 +43,7 @@ bool readViewer(CallRecord &call, Viewer &viewer, ReadBuffer &from) {
     viewer = written;
     if (!setNearText(call, &viewer, viewer.caption, from.text()) ||
         !setNearText(call, &viewer, viewer.defaultPage,
-                     withoutOwnPath(from.text(), bookOfObject(&viewer)->path)) ||
+                     keptReferences(*bookOfObject(&viewer), from.text())) ||
         !readScript(call, &viewer, from) || !readUserProperties(call, &viewer, from))
         return false;
     viewer.icon = readResource(call, &viewer, resourceType::icon, icon, from);

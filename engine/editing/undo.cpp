@@ -2,6 +2,7 @@
 
 #include "data/commands.h"
 #include "engine/books/book_file.h"
+#include "engine/clients/after_call.h"
 #include "engine/clients/client_data.h"
 #include "engine/clients/references.h"
 #include "engine/clients/target.h"
@@ -247,7 +248,12 @@ void keepUndo(Client client, std::shared_ptr<UndoLog> log) {
 int64_t CDBSENDUNDO(CallRecord &call, Client client, uint16_t command) {
     if (!CdbEnterClient(call, client, ClientKind::any) || !showsSomething(context().thread)) return 0;
     switch (command) {
-    case data::command::undo: undo(call, client); break;
+    case data::command::undo:
+        runCall(call, [&] {
+            const BookUse use(*context().book);
+            return undo(call, client);
+        });
+        break;
     case data::command::closeRecord: closeUndoRecord(client); break;
     case data::command::openGroup: openUndoGroup(client); return 0;
     case data::command::closeGroup:

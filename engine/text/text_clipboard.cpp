@@ -105,7 +105,7 @@ bool TextCopy(Text &text) {
 }
 
 bool TextCut(Text &text) {
-    return !text.selectsLines() && TextCopy(text) && tellHotwordsThatGo(text, selected(text)) &&
+    return !text.selectsLines() && TextCopy(text) && haveHotwordsHeard(text, selected(text)) &&
            TextUndoRecord(text, textChange::cut) && TextDeleteSelection(text);
 }
 
@@ -195,7 +195,7 @@ int TextPaste(Text &text, unsigned format) {
     if (!text.outside([&] { data = TakeFromClipboard(call, format); }) || data.empty() || !text.edit())
         return 0;
     const TextRange replaced = text.edit()->selection();
-    if (!tellHotwordsThatGo(text, replaced, hotwordAround(text, replaced))) return 0;
+    if (!haveHotwordsHeard(text, replaced, hotwordAround(text, replaced))) return 0;
 
     const UndoStep before = TextUndoStep(text, textChange::paste);
     RichWords words = readWords(text, data, format);
