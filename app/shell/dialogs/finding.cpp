@@ -139,19 +139,16 @@ Reference fieldOf(const Finding &finding) {
     return Reference(CDBCREATEGRAPHICREF(own, layer, field.classId, field.id));
 }
 
-// Shows the page and selects what was found, unless a handler goes elsewhere.
+// Shows the page and selects what was found, unless a handler goes elsewhere. Handlers may search, too.
 bool show(Program &program, const Finding &finding) {
     Viewer &viewer = program.viewers.current();
-    const auto isShown = [&] {
-        return isSame(isBackground(finding.page) ? viewer.background : viewer.page, finding.page);
-    };
-    if (!isShown() && !showPage(program, viewer, finding.page)) return false;
-    if (!isShown()) return true;
-    if (!showLevel(program, viewer, isBackground(finding.page))) return false;
-    const Reference field = fieldOf(finding);
+    const Reference layer = finding.page, field = fieldOf(finding);
     const TextSelection found{field, static_cast<uint16_t>(finding.last.found.from),
                               static_cast<uint16_t>(finding.last.found.length())};
-    return selectText(program, viewer, found);
+    const auto isShown = [&] { return isSame(isBackground(layer) ? viewer.background : viewer.page, layer); };
+    if (!isShown() && !showPage(program, viewer, layer)) return false;
+    if (!isShown()) return true;
+    return showLevel(program, viewer, isBackground(layer)) && selectText(program, viewer, found);
 }
 
 // ---- The dialogs ----
