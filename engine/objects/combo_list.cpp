@@ -40,6 +40,7 @@ struct OpenList {
     Client client;
     Window owner, list; // the owner hears of what the user does in the list
     std::string before; // the line of the combo box
+    int chosen = -1;    // the item that it was
     UndoStep typed;     // the same, to be brought back by Undo
     platform::ColorRef textColor = 0, ground = 0;
     bool isHeld = false;
@@ -126,7 +127,7 @@ void leave(ListEnd end) {
     remove(list);
     if (takesItem) {
         keepTyped(list);
-        chooseItem(list.client, list.combo, item);
+        chooseItem(list.client, list.combo, item, list.chosen);
     }
     sendScriptMessage(list.client, data::message::LeaveDropDown, list.combo);
     CallRecord own;
@@ -216,6 +217,7 @@ const FontTableEntry &fontOf(data::ComboBox &combo) {
 }
 
 void takeLook(data::ComboBox &combo, OpenList &open) {
+    open.chosen = shownItem(combo);
     CallRecord own;
     const Text text(own, combo);
     open.before = text.characters();
