@@ -165,7 +165,9 @@ LResult COMBOWNDPROC(Window window, unsigned message, WParam wParam, LParam lPar
             break;
         case platform::listChosen: leave(ListEnd::chosen); break;
         case platform::listLeft:
-            if (isMouseOver(*all.open)) all.closed = all.open->name;
+            // Not when the user goes to another program.
+            if (platform::GetKeyState(platform::VK_LBUTTON) < 0 && isMouseOver(*all.open))
+                all.closed = all.open->name;
             leave(ListEnd::left);
             break;
         default: break;
