@@ -231,7 +231,10 @@ int showMessageBox(Window owner, std::string_view text, std::string_view title, 
 
 int MessageBox(Window owner, std::string_view text, std::string_view title, unsigned style) {
     cancelCapture();
-    if (!isUnseen()) return showMessageBox(owner, text, title, style);
+    auto &answers = shared<PreparedAnswers>().answers;
+    const bool isLeftToUser = !answers.empty() && answers.front().button == answeredLater;
+    if (isLeftToUser) answers.pop_front();
+    if (isLeftToUser || !isUnseen()) return showMessageBox(owner, text, title, style);
     if (!machine().options().headless) OutputDebugString(text); // else takeBoxesShown tells
     return answerUnseen(text, title, style);
 }
