@@ -395,7 +395,8 @@ TEST_F(DialogTest, OnlyWhoHasReadAQuestionAnswersForAllPrograms) {
     constexpr unsigned style = MB_YESNO | MB_DEFBUTTON2 | MB_SYSTEMMODAL;
     EXPECT_EQ(showMessageBox(owner_, "Text", "Title", style), IDYES);
     EXPECT_EQ(commands(), ".....");
-    keys({VK_RETURN}); // does no harm
+    type("y");
+    keys({VK_RETURN}); // still means the default button
     EXPECT_EQ(showMessageBox(owner_, "Text", "Title", style), IDNO);
 }
 

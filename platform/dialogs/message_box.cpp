@@ -115,6 +115,10 @@ struct Box {
     bool isRead = false;
 };
 
+void focusDefault(Window dialog, const Box &box) {
+    SendMessage(dialog, WM_NEXTDLGCTL, GetDlgItem(dialog, defaultOf(box.style)), 1);
+}
+
 // Keys and clicks that were meant for something else give no answer for which all programs wait, but the
 // usual one. Timers come when nothing else waits: with the first one the box has been painted, and nobody who
 // has answered before can have read it.
@@ -186,7 +190,7 @@ LResult boxProcedure(Window dialog, unsigned message, WParam wParam, LParam lPar
         const Box &box = *lParam.to<Box>();
         SetWindowLong(dialog, DWL_USER, lParam);
         arrange(dialog, box);
-        SendMessage(dialog, WM_NEXTDLGCTL, GetDlgItem(dialog, defaultOf(box.style)), 1);
+        focusDefault(dialog, box);
         MessageBeep(box.style & 0xF0);
         return 0;
     }
@@ -197,8 +201,11 @@ LResult boxProcedure(Window dialog, unsigned message, WParam wParam, LParam lPar
     int answer = static_cast<int>(wParam);
     if (answer == IDCANCEL) answer = escapeOf(box.style);
     const bool isTooEarly = box.style & MB_SYSTEMMODAL && answer != defaultOf(box.style) && !box.isRead;
-    if (!answer || isTooEarly) {
+    if (isTooEarly) {
         beginToRead(dialog, box);
+        focusDefault(dialog, box); // the next Enter may not be meant for it, either
+    }
+    if (!answer || isTooEarly) {
         MessageBeep();
         return 1;
     }
