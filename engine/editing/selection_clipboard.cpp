@@ -125,16 +125,19 @@ std::vector<uint32_t> pasteObjects(CallRecord &call, Layer &layer, const ObjectS
 
 int64_t pasteObjects(CallRecord &call, Client client, const ObjectStream &stream) {
     const LayerPointer layer(threadOf(client)->layer());
-    std::vector<uint32_t> ids = pasteObjects(call, *layer, stream, false);
-    if (call.status) return 0;
+    std::vector<uint32_t> ids = pasteObjects(call, *layer, stream, false), below;
+    if (!call.status && layer->isPage()) below = pasteObjects(call, *layer->background, stream, true);
+    if (call.status) { // whoever makes room tries again with all of them
+        const UndoSuspended building;
+        CallRecord own;
+        RemoveObjects(own, *layer, ids);
+        return 0;
+    }
     const UndoGroup together(client);
     if (!ids.empty()) RecordNewObjects(*layer, ids, objectsChange::pasted);
-    if (layer->isPage()) {
-        const std::vector<uint32_t> below = pasteObjects(call, *layer->background, stream, true);
-        if (!below.empty()) RecordNewObjects(*layer->background, below, objectsChange::pasted);
-    }
+    if (!below.empty()) RecordNewObjects(*layer->background, below, objectsChange::pasted);
     selectObjects(client, std::move(ids));
-    return !call.status;
+    return 1;
 }
 
 Picture *pictureFromClipboard(CallRecord &call, std::byte *layer, unsigned format) {
