@@ -153,7 +153,6 @@ bool attach(CallRecord &call, BookFile &book, StoreFile file) {
     HCACHEPURGE();
     setClientOf(call, file, &book);
     book.path = ObjFileName(call, file);
-    bookList().books.forEach([&](uint16_t, BookFile &known) { std::erase(known.earlierPaths, book.path); });
     book.reference = ObjRef(OBJGETHDRLONG(call, file, bookInHeader));
     if (lockRecord(call, book) && upgradeOrders(call, *book.record) && isComplete(call, *book.record) &&
         ClassBindingLoad(call, book)) {
@@ -170,10 +169,6 @@ bool attach(CallRecord &call, BookFile &book, StoreFile file) {
 bool BookFile::isChanged() const {
     CallRecord call;
     return file && ObjFileInfo(call, file).changed;
-}
-
-bool BookFile::isKnownBy(std::string_view name) const {
-    return name == path || std::ranges::find(earlierPaths, name) != earlierPaths.end();
 }
 
 BookFile *FindBookByFile(StoreFile file) {
@@ -234,10 +229,8 @@ bool continueInCopy(CallRecord &call, Value book, std::string_view path) {
     if (BookFile *const replaced = knownAt(ObjFileName(call, file)); replaced && replaced != old)
         replaced->replacedBy = old->number;
     const uint32_t stamp = old->stamp;
-    const std::string before = old->path;
     const bool isAttached = attach(call, *old, file);
     old->stamp = stamp; // the content is the same
-    if (!before.empty() && before != old->path) old->earlierPaths.push_back(before);
     return isAttached;
 }
 

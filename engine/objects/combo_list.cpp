@@ -110,6 +110,14 @@ void takeItems(const OpenList &list) {
     CDBSYNCSCREENS(own, list.client);
 }
 
+// When the combo box has gone with its list, its page still hears of that, and the book.
+void tellLeft(const OpenList &list) {
+    CallRecord own;
+    const bool isThere = static_cast<bool>(Target(own, list.combo));
+    sendScriptMessage(list.client, data::message::LeaveDropDown,
+                      isThere ? list.combo : Reference(CDBLAYEROFVALUE(own, list.combo)));
+}
+
 void leave(ListEnd end) {
     if (!lists().open) return;
     const OpenList list = *lists().open;
@@ -128,7 +136,7 @@ void leave(ListEnd end) {
         keepTyped(list);
         chooseItem(list.client, list.combo, item);
     }
-    sendScriptMessage(list.client, data::message::LeaveDropDown, list.combo);
+    afterCall([=] { tellLeft(list); });
     CallRecord own;
     CDBSYNCSCREENS(own, list.client);
 }

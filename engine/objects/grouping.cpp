@@ -135,7 +135,7 @@ bool dissolve(CallRecord &call, Layer &layer, uint32_t id) {
         NotifyEntriesRegister(own, group); // it stays, and goes on hearing what it has asked for
         return false;
     }
-    ObjectStream alone = SerialWriteObjects(call, layer, {&group, 1});
+    ObjectStream alone = SerialWriteObjects(call, layer, {&group, 1}, ObjectIds::kept);
     IdTableRemove(call, layer.record, layer.page()->ids, id);
     FreeObject(group);
     DamageLayer(layer.record);

@@ -57,7 +57,7 @@ RemovedObjects takeOut(CallRecord &call, Layer &layer, std::span<const uint32_t>
         objects.push_back(find(call, layer, id));
         if (!objects.back()) return removed;
     }
-    if (isRecorded()) removed.stream = SerialWriteObjects(call, layer, objects);
+    if (isRecorded()) removed.stream = SerialWriteObjects(call, layer, objects, ObjectIds::kept);
     call.status = 0;
     for (const uint32_t id : ids) {
         CallRecord own;
