@@ -137,6 +137,16 @@ TEST_F(UndoTest, PassesOverWhatOthersHaveDeleted) {
         EXPECT_EQ(get(*object(ids[0]), property::fillColor), color);
         EXPECT_EQ(get(*object(ids[2]), property::fillColor), color);
     }
+
+    select(command::selectAll);
+    select(command::duplicate, 10);
+    const uint32_t one = selectedObjects(*threadOf(client)).front()->id;
+    {
+        const UndoSuspended others;
+        ASSERT_TRUE(RemoveObjects(call, *layer, {&one, 1}));
+    }
+    undo();
+    EXPECT_EQ(objectsOf(call, *layer->page()).size(), 2U);
 }
 
 TEST_F(UndoTest, OnlyTheLastCommandIsKept) {

@@ -129,10 +129,14 @@ public:
     void undo(CallRecord &call) override {
         RemovedObjects removed;
         if (!LayerLoad(call, *layer_)) return;
-        if (areGone())
+        if (areGone()) {
             putBack(call, *layer_, removed_);
-        else
+        } else {
+            const auto hasGone = [&](uint32_t id) { return !objectWithId(*layer_, id); };
+            if (std::ranges::all_of(ids_, hasGone)) return void(fail(call, status::objectNotFound));
+            std::erase_if(ids_, hasGone);
             removed = takeOut(call, *layer_, ids_);
+        }
         if (call.status) return;
         if (areGone() || !removed.isEmpty())
             RecordChange(std::make_unique<ObjectsChange>(inverse(kind), layer_, ids_, std::move(removed)));
