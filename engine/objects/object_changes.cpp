@@ -87,10 +87,11 @@ bool insertAll(CallRecord &call, Layer &layer, std::span<PageObject *const> obje
     size_t left = objects.size();
     while (left > 0 && !call.status) {
         --left;
-        const PageObject *const group = places[left].group ? find(call, layer, *places[left].group) : nullptr;
-        if (!call.status)
-            DispatchSend(call, layer.record, objectMessage::insertObject, places[left].index,
-                         pack(placeOf(*objects[left]), group ? placeOf(*group) : 0));
+        // What has been in a group that others have deleted comes back onto the page.
+        const PageObject *const group =
+            places[left].group ? objectWithId(layer, *places[left].group) : nullptr;
+        DispatchSend(call, layer.record, objectMessage::insertObject, places[left].index,
+                     pack(placeOf(*objects[left]), group ? placeOf(*group) : 0));
     }
     if (!call.status) return true;
     const uint8_t status = call.status;
