@@ -156,8 +156,8 @@ int64_t writeStream(ComboRequest combo, WriteBuffer *to) {
     return combo.passOn();
 }
 int64_t readStream(ComboRequest combo, ReadBuffer *from) {
-    SerialReadText(combo.call, combo.record, *combo, combo->items, *from);
-    return combo.passOn();
+    const bool hasItems = SerialReadText(combo.call, combo.record, *combo, combo->items, *from);
+    return hasItems ? combo.passOn() : 0; // what follows would forget why there is no room
 }
 
 // ---- The mouse ----

@@ -124,7 +124,9 @@ int64_t initialise(PictureRequest picture, MessageValue, const PageRect *drawn) 
 }
 
 int64_t writeStream(PictureRequest picture, WriteBuffer *to) {
-    to->putBlock(std::as_bytes(nearBytes(picture.record, picture->colors.offset)));
+    const size_t size = sizeof(data::PictureColors) + picture->colorCount * sizeof(data::StoredColor);
+    const auto colors = nearBytes(picture.record, picture->colors.offset); // may be longer
+    to->putBlock(std::as_bytes(colors.first(std::min(size, colors.size()))));
     to->putBlock(picture->data ? PictureLoadData(picture.call, *picture) : std::vector<std::byte>());
     return picture.passOn();
 }
@@ -135,10 +137,11 @@ int64_t readStream(PictureRequest picture, ReadBuffer *from) {
     if (!colors.empty()) {
         picture->colors.offset =
             OBJNEWNEAR(picture.call, picture.record, static_cast<uint32_t>(colors.size())).offset;
+        if (!picture->colors) return 0;
         const auto place = nearBytes(picture.record, picture->colors.offset);
         std::memcpy(place.data(), colors.data(), std::min(place.size(), colors.size()));
     }
-    if (!data.empty()) PictureStoreData(picture.call, *picture, data, true);
+    if (!data.empty() && !PictureStoreData(picture.call, *picture, data, true)) return 0;
     return picture.passOn();
 }
 
