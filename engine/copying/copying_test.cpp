@@ -13,6 +13,7 @@
 #include "engine/resources/resources.h"
 #include "engine/scripts/object_scripts.h"
 #include "engine/store/examine.h"
+#include "engine/text/hotwords.h"
 #include "engine/text/looks.h"
 #include "platform/files.h"
 
@@ -181,6 +182,10 @@ TEST_F(CopyingTest, APageIsTheSameWhenItHasBeenPacked) {
 TEST_F(CopyingTest, ObjectsComeWholeOrNotAtAll) {
     fillPage();
     showPictures();
+    {
+        Text text(call, static_cast<data::Field &>(*last(objectClass::Field)));
+        EXPECT_TRUE(HotwordCreate(text, {2, 6})) << int{call.status};
+    }
     const std::string_view items = "one\r\ntwo", line = "two";
     PageObject &combo = add(objectClass::ComboBox, {100, 2000, 900, 2500});
     set(combo, property::dropdownitems, &items);
