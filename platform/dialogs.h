@@ -139,6 +139,7 @@ int MessageBox(Window owner, std::string_view text, std::string_view title, unsi
 
 // For the next message box: a button (IDYES), and a part that its text must have.
 void prepareAnswer(int button, std::string_view partOfText = {});
+constexpr int answeredLater = -1;       // in place of a button: the box is shown and works by input
 int buttonNamed(std::string_view name); // IDYES for "Yes", whatever its case; 0: there is none
 // For the next file dialog: the path that the user would choose; empty: Cancel. A file dialog without a
 // prepared answer is shown and works by input.

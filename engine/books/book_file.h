@@ -34,11 +34,8 @@ struct BookFile {
     uint16_t replacedBy = 0; // another book was saved under its name: what refers to this one means that
     Client editor;           // who may change it; anybody when none
     bool isClosing = false;  // as soon as no call runs in it
-    // Those before it was saved under others. One goes when another book is opened there.
-    std::vector<std::string> earlierPaths;
 
     bool isChanged() const;
-    bool isKnownBy(std::string_view name) const; // a path that it has or had
 };
 
 // The book that a store file belongs to, or in which a record lies. Null: it is no open book.

@@ -17,8 +17,6 @@ bool readUserProperties(CallRecord &call, const void *object, ReadBuffer &from);
 
 void writeBookIdentity(const BookFile &book, WriteBuffer &to);
 bool isFromBook(const BookFile &book, ReadBuffer &from);
-// References to objects of the book itself, as it keeps them. It may have had another path when they left.
-std::string keptReferences(const BookFile &book, std::string_view text);
 
 // Takes out of a record whatever has a meaning only in its place. A part that is there or not leaves a mark
 // in its field, where no record can be; all others that lead anywhere are 0. False: the record is too short.

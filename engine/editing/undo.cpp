@@ -175,8 +175,10 @@ void forgetUndo(const BookFile &book) {
 
 namespace {
 
-// The newest first. One that fails is kept, with those before it.
+// The newest first. One that fails is kept, with those before it. Objects that others have deleted since need
+// nothing back: that is a failure only when there are no others.
 bool takeBack(CallRecord &call, Changes &changes, const Changes &recorded) {
+    bool isAnyDone = false;
     for (; !changes.empty(); changes.pop_back()) {
         const size_t before = recorded.size();
         const bool isDone = callWithRoom(call, [&] {
@@ -184,9 +186,11 @@ bool takeBack(CallRecord &call, Changes &changes, const Changes &recorded) {
             changes.back()->undo(call);
             return !call.status;
         });
-        if (!isDone) return false;
+        if (!isDone && call.status != status::objectNotFound) return false;
+        isAnyDone |= isDone;
         for (size_t i = before; i < recorded.size(); ++i) recorded[i]->isRedo = !changes.back()->isRedo;
     }
+    if (isAnyDone) call.status = 0;
     return true;
 }
 

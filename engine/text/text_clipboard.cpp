@@ -100,8 +100,9 @@ bool TextCopy(Text &text) {
         if (alone.type == resourceType::bitmap)
             items.push_back({clipboardFormats().chromaKey, markOf(keyColorOf(own, alone))});
     }
+    const BookFile &book = *bookOfObject(&text.field());
     bool done = false;
-    return text.outside([&] { done = PutOnClipboard(text.call, items); }) && done;
+    return text.outside([&] { done = PutOnClipboard(text.call, book, items); }) && done;
 }
 
 bool TextCut(Text &text) {

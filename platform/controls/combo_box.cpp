@@ -122,7 +122,8 @@ void ComboBox::create() {
         list_ = CreateWindowEx(WS_EX_NOPARENTNOTIFY, "ComboLBox", "", WS_CHILD | WS_VISIBLE | list, 0, 0, 0,
                                0, window(), listId, module, window());
     if (isOwnerDrawn()) itemHeight_ = static_cast<int>(toList(LB_GETITEMHEIGHT));
-    if (hasField() && !isOwnerDrawn()) SetWindowText(field_, findWindow(window())->text);
+    const WindowRecord *const record = findWindow(window()); // its owner was asked
+    if (record && hasField() && !isOwnerDrawn()) SetWindowText(field_, record->text);
 }
 
 int ComboBox::fieldHeight() const {

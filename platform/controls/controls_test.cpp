@@ -676,8 +676,10 @@ TEST_F(ControlsTest, AControlMayGoWhileItNotifies) {
         parent_, GWL_WNDPROC,
         WindowProcedure([](Window window, unsigned message, WParam wParam, LParam lParam) -> LResult {
             if (message == WM_COMMAND) DestroyWindow(Window(lParam.lo()));
+            if (message == WM_MEASUREITEM) DestroyWindow(GetDlgItem(window, wParam.lo()));
             return DefWindowProc(window, message, wParam, lParam);
         }));
+    EXPECT_FALSE(control("COMBOBOX", CBS_DROPDOWN | CBS_OWNERDRAWFIXED, {0, 130, 80, 224}));
     const Window edit = control("EDIT", 0, {0, 0, 80, 24});
     const Window list = control("LISTBOX", LBS_NOTIFY, {0, 30, 80, 94});
     SendMessage(list, LB_ADDSTRING, 0, "a");

@@ -360,31 +360,44 @@ TEST_F(DialogTest, BoxesWorkByKeys) {
     }
 }
 
-TEST_F(DialogTest, OnlyWhoCanReadAnswersForAllPrograms) {
+Window topmostWindow(const Rect &place) {
+    return CreateWindowEx(WS_EX_TOPMOST, "plain", "", WS_POPUP | WS_VISIBLE, place.left, place.top,
+                          place.width(), place.height(), {}, 0, {});
+}
+
+TEST_F(DialogTest, OnlyWhoHasReadAQuestionAnswersForAllPrograms) {
+    // The owner hears whenever the box waits.
     const auto interfere = [](Window window, unsigned message, WParam wParam, LParam lParam) -> LResult {
         if (message != WM_ENTERIDLE) return DefWindowProc(window, message, wParam, lParam);
         const Window box(lParam.lo());
-        const Rect place = GetWindowRect(box);
-        const Window cover = CreateWindowEx(WS_EX_TOPMOST, "plain", "", WS_POPUP | WS_VISIBLE, place.left,
-                                            place.top, place.width(), place.height(), {}, 0, {});
-        SetActiveWindow(cover);
-        takeInput({.kind = InputEvent::windowChange, .change = InputEvent::raised, .window = cover});
-        settle();
-        const Window foremost = WindowFromPoint(middleOf(GetDlgItem(box, IDYES)));
-        EXPECT_TRUE(IsChild(box, foremost));
-        shared<Commands>().text += "shown ";
-        DestroyWindow(cover);
-        advance(1000);
-        SetActiveWindow(box);
-        type("y");
+        std::string &steps = shared<Commands>().text;
+        switch ((steps += '.').size()) {
+        case 1: {
+            const Window cover = topmostWindow(GetWindowRect(box));
+            SetActiveWindow(cover);
+            takeInput({.kind = InputEvent::windowChange, .change = InputEvent::raised, .window = cover});
+            settle();
+            EXPECT_TRUE(IsChild(box, WindowFromPoint(middleOf(GetDlgItem(box, IDYES)))));
+            DestroyWindow(cover);
+            advance(5000);
+            SetActiveWindow(box);
+            break;
+        }
+        case 2: type("y"); break; // it has just come
+        case 3: advance(10); break;
+        case 4: advance(1000); break;
+        default: type("y");
+        }
         return 0;
     };
     SetWindowLong(owner_, GWL_WNDPROC, +interfere);
     type("y"); // was meant for the program
-    EXPECT_EQ(showMessageBox(owner_, "Text", "Title", MB_YESNO | MB_DEFBUTTON2 | MB_SYSTEMMODAL), IDYES);
-    EXPECT_EQ(commands(), "shown ");
-    keys({VK_RETURN}); // does no harm
-    EXPECT_EQ(showMessageBox(owner_, "Text", "Title", MB_YESNO | MB_DEFBUTTON2 | MB_SYSTEMMODAL), IDNO);
+    constexpr unsigned style = MB_YESNO | MB_DEFBUTTON2 | MB_SYSTEMMODAL;
+    EXPECT_EQ(showMessageBox(owner_, "Text", "Title", style), IDYES);
+    EXPECT_EQ(commands(), ".....");
+    type("y");
+    keys({VK_RETURN}); // still means the default button
+    EXPECT_EQ(showMessageBox(owner_, "Text", "Title", style), IDNO);
 }
 
 TEST_F(DialogTest, BoxesStayOnTheScreen) {
@@ -484,6 +497,22 @@ TEST_F(FileDialogTest, ScriptsKeepTheirDirectoryWhileTheUserLooksForAFile) {
         EXPECT_EQ(record_.file, "C:\\BOOKS\\TOUR.QVN");
         EXPECT_EQ(currentDirectory(), flag ? "C:\\OTHER" : "C:\\BOOKS");
     }
+}
+
+TEST_F(FileDialogTest, ADriveIsShownWhoseCurrentDirectoryHasGone) {
+    makeDirectory("C:\\STICK");
+    mountDrive({'D', folder() + "/stick"});
+    makeDirectory("D:\\PHOTOS");
+    setCurrentDirectory("D:\\PHOTOS");
+    removeDirectory("D:\\PHOTOS");
+    record_.flags = 0;
+    keys({VK_MENU, 'V'});
+    type("d");
+    keys({VK_MENU, 'N'});
+    type("new");
+    keys({VK_RETURN});
+    ASSERT_TRUE(GetSaveFileName(record_));
+    EXPECT_EQ(record_.file, "D:\\NEW.QVN");
 }
 
 TEST_F(FileDialogTest, ADoubleClickTakesTheFileWhateverWasTypedBefore) {

@@ -295,7 +295,9 @@ LResult FileDialog::handle(unsigned message, WParam wParam, LParam lParam) {
     case driveList:
         if (notification == CBN_SELCHANGE) {
             const std::string drive = chosen(driveList, CB_GETCURSEL, CB_GETLBTEXTLEN, CB_GETLBTEXT);
-            if (!drive.empty() && changeDirectory(drive)) showDirectories(), showFiles();
+            // The directory that was the current one there may have gone.
+            if (!drive.empty() && (changeDirectory(drive) || changeDirectory(drive + '\\')))
+                showDirectories(), showFiles();
         }
         return 1;
     default: return 0;
