@@ -148,6 +148,7 @@ void Desktop::take(const SDL_Event &event) {
     if (pressesKey(event)) keyboard_.endHeld();
     if (x11Clipboard_ && x11Clipboard_->follow(event) && SDL_GetKeyboardFocus()) takeClipboard();
     switch (event.type) {
+    case SDL_QUIT: endWithoutDesktop(); // so SDL says that Wayland has gone
     case SDL_USEREVENT:
         if (event.user.code > 1) finished_ = true;
         takeInput({.kind = InputEvent::closeRequest});
