@@ -74,7 +74,10 @@ public:
         const ::Window owner = XGetSelectionOwner(display_, clipboard_);
         if (owner == None || owner == window_) return std::nullopt;
         ClipboardContents contents;
-        const std::string offered = ask(targets_);
+        // Whoever is there says at once what there is, but a long document has to be made first.
+        constexpr std::chrono::seconds moment(1), patience(10);
+        const std::string offered = ask(targets_, Clock::now() + moment);
+        const auto end = Clock::now() + patience;
         for (size_t i = 0; i < atoms_.size(); ++i) {
             const ClipboardForm form = formNames[i].form;
             if (contents.contains(ClipboardForm::everything)) break;
@@ -83,7 +86,7 @@ public:
                 (form == ClipboardForm::picture && contents.contains(ClipboardForm::text)))
                 continue;
             if (!isAmong(atoms_[i], offered)) continue;
-            if (const std::string bytes = ask(atoms_[i]); !bytes.empty())
+            if (const std::string bytes = ask(atoms_[i], end); !bytes.empty())
                 contents[form] = atoms_[i] == XA_STRING ? toUtf8(bytes) : bytes;
         }
         return contents;
@@ -92,7 +95,11 @@ public:
     bool follow(const SDL_Event &event) override {
         if (event.type != SDL_SYSWMEVENT) return false;
         const XEvent &told = event.syswm.msg->msg.x11.event;
-        if (tellsNews_ && told.type == firstEvent_ + XFixesSelectionNotify) isNew_ = true;
+        if (tellsNews_ && told.type == firstEvent_ + XFixesSelectionNotify) isNew_ = mayBeLate_ = true;
+        // An answer that nobody awaits any more: the other program has time again. It is asked only once
+        // more, since it may always be that slow.
+        if (told.type == SelectionNotify && told.xselection.requestor == window_)
+            isNew_ |= std::exchange(mayBeLate_, false);
         serve(told);
         return isNew_;
     }
@@ -113,10 +120,12 @@ public:
                    (event.type == SelectionNotify && event.xselection.target == save);
         };
         constexpr std::chrono::seconds patience(2);
-        while (awaitEvent(isForUs, patience) && told.type != SelectionNotify) serve(told);
+        while (awaitEvent(isForUs, Clock::now() + patience) && told.type != SelectionNotify) serve(told);
     }
 
 private:
+    using Clock = std::chrono::steady_clock;
+
     Atom atom(const char *name) const { return XInternAtom(display_, name, False); }
 
     static bool isAmong(Atom wanted, const std::string &atoms) {
@@ -128,9 +137,7 @@ private:
 
     // Takes an event out of the queue, past all others, before the user has waited too long.
     template<class Test>
-    bool awaitEvent(Test test, std::chrono::seconds patience) {
-        using Clock = std::chrono::steady_clock;
-        const auto end = Clock::now() + patience;
+    bool awaitEvent(Test test, Clock::time_point end) {
         const auto check = [](Display *, XEvent *event, XPointer test) -> int {
             return (*reinterpret_cast<Test *>(test))(*event);
         };
@@ -175,10 +182,8 @@ private:
         return answer;
     }
 
-    std::string ask(Atom target) {
+    std::string ask(Atom target, Clock::time_point end) {
         const IgnoredErrors ignored(display_);
-        // Whoever is there says at once what there is, but a long document has to be made first.
-        const std::chrono::seconds patience(target == targets_ ? 1 : 5);
         XDeleteProperty(display_, window_, property_);
         XConvertSelection(display_, clipboard_, target, property_, window_, CurrentTime);
         bool hasAnswer = false;
@@ -189,7 +194,7 @@ private:
             hasAnswer = event.xselection.property != None;
             return true;
         };
-        if (!awaitEvent(isAnswer, patience) || !hasAnswer) return "";
+        if (!awaitEvent(isAnswer, end) || !hasAnswer) return "";
         const Answer first = takeAnswer();
         if (first.type != pieces_) return first.bytes;
         // It comes piece by piece, and ends with an empty one.
@@ -197,13 +202,13 @@ private:
             return event.type == PropertyNotify && event.xproperty.window == window_ &&
                    event.xproperty.atom == property_ && event.xproperty.state == PropertyNewValue;
         };
-        for (std::string bytes; awaitEvent(isPiece, patience);) {
+        for (std::string bytes; awaitEvent(isPiece, end);) {
             const Answer piece = takeAnswer();
             if (piece.type == None) continue; // the event was older than the last piece
             if (piece.bytes.empty()) return bytes;
             bytes += piece.bytes;
         }
-        return ""; // whoever sent it has stopped in the middle
+        return ""; // whoever sends it has stopped in the middle, or never ends
     }
 
     // ---- To others ----
@@ -321,6 +326,7 @@ private:
     std::vector<Delivery> deliveries_;
     int firstEvent_ = 0; // of the extension that tells who has copied something
     bool tellsNews_ = false, isNew_ = true;
+    bool mayBeLate_ = true; // once for all that somebody has copied
 };
 
 } // namespace

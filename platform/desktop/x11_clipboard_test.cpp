@@ -87,8 +87,8 @@ class Copier : public OtherProgram {
 public:
     using Contents = std::map<std::string, std::string>; // by the names of their forms
 
-    Copier(Contents contents, unsigned seed)
-        : OtherProgram("CLIPBOARD"), contents_(std::move(contents)), random_(seed) {
+    Copier(Contents contents, unsigned seed, int busy = 0, int slow = 0)
+        : OtherProgram("CLIPBOARD"), contents_(std::move(contents)), random_(seed), busy_(busy), slow_(slow) {
         begin();
     }
     ~Copier() override { end(); }
@@ -100,6 +100,7 @@ private:
     }
 
     void answer(const XSelectionRequestEvent &request) override {
+        SDL_Delay(std::exchange(busy_, 0));
         XSelectInput(display_, request.requestor, PropertyChangeMask);
         if (request.target == atom("TARGETS")) {
             std::vector<Atom> names;
@@ -119,6 +120,7 @@ private:
                 if (!next(taken)) return;
             while (taken.type != PropertyNotify || taken.xproperty.state != PropertyDelete);
             if (random_() % 4 == 0) std::this_thread::sleep_for(std::chrono::microseconds(random_() % 500));
+            SDL_Delay(slow_);
             const std::string_view piece = left.substr(0, 1 + random_() % 4000);
             put(request, request.target, 8, piece.data(), piece.size());
             XFlush(display_);
@@ -129,6 +131,7 @@ private:
 
     const Contents contents_;
     std::minstd_rand random_;
+    uint32_t busy_, slow_; // milliseconds before its first answer, and before each piece
 };
 
 // Keeps what programs have copied when they end: it asks for all forms at once.
@@ -267,6 +270,23 @@ TEST_F(X11ClipboardTest, TakesWhatComesInPiecesAsAWhole) {
         EXPECT_TRUE(taken.at(hasText ? ClipboardForm::text : ClipboardForm::picture) ==
                     (hasText ? text : picture));
     }
+}
+
+TEST_F(X11ClipboardTest, TakesWhatABusyProgramGivesLate) {
+    const Copier copier({{"UTF8_STRING", "words"}}, 0, 1500);
+    while (!follow()) SDL_Delay(1);
+    EXPECT_TRUE(clipboard_->takeNews().value().empty());
+    const uint64_t begin = SDL_GetTicks64();
+    while (!follow() && SDL_GetTicks64() < begin + 5000) SDL_Delay(1);
+    EXPECT_EQ(clipboard_->takeNews(), (ClipboardContents{{ClipboardForm::text, "words"}}));
+}
+
+TEST_F(X11ClipboardTest, GivesUpOnWhoeverNeverEnds) {
+    const Copier copier({{"UTF8_STRING", std::string(1'000'000, 'x')}, {"STRING", "words"}}, 0, 0, 1000);
+    while (!follow()) SDL_Delay(1);
+    const uint64_t begin = SDL_GetTicks64();
+    EXPECT_TRUE(clipboard_->takeNews().value().empty());
+    EXPECT_LT(SDL_GetTicks64(), begin + 20'000);
 }
 
 static void copy(const std::string &text) {
