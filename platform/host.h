@@ -118,6 +118,8 @@ struct HostWork {
     std::optional<Window> active;   // is to have the keyboard, in place of one that the user has chosen
     std::optional<Point> pointer;   // where it is to be moved
     std::optional<WindowDrag> drag; // only when movesWindows()
+    // Programs have heard that their windows are in these places now, and may have put them elsewhere.
+    std::map<Window, Rect> heard;
     std::optional<bool>
         awaitsClick;        // a menu or a list is open: any click closes it, also one beside our windows
     bool clipboard = false; // something has been copied, or everything taken off

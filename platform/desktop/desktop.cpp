@@ -68,6 +68,7 @@ private:
 void Desktop::work() {
     view_->show(screenSurface(), Boxes());
     const HostWork work = takeHostWork();
+    for (const auto &[window, place] : work.heard) view_->hasHeard(window, place);
     if (work.active) view_->activate(*work.active);
     if (work.pointer) view_->movePointer(*work.pointer);
     if (work.drag) {

@@ -50,18 +50,23 @@ void DesktopWindow::take(const TopWindow &now, SDL_Window *owner) {
     if (isNew ? bool(owner) : now.owner != before.owner) x11_.setOwner(owner);
     if (now.isOnTop != before.isOnTop && now.kind != TopWindow::loose) x11_.setOnTop(now.isOnTop);
     if (now.isModal != before.isModal && now.kind != TopWindow::loose) x11_.setModal(now.isModal);
-    ask({now.openPlace, now.isIcon, now.isMaximised});
+    want({now.openPlace, now.isIcon, now.isMaximised});
     if (!std::exchange(isShown_, true)) x11_.show(now.isIcon, now.isActive);
 }
 
-void DesktopWindow::ask(const Standing &wanted) {
-    const Standing before = std::exchange(wanted_, wanted), there = standing();
+void DesktopWindow::want(const Standing &wanted) {
+    const Standing before = std::exchange(wanted_, wanted);
     if (isShown_ && wanted == before) return;
     if (const auto done = std::ranges::find(told_, wanted); done != told_.end()) {
         told_.erase(told_.begin(), done + 1);
         return; // it does what it was told, maybe not the last of it yet
     }
     told_.clear();
+    ask();
+}
+
+void DesktopWindow::ask() {
+    const Standing &wanted = wanted_, there = standing();
     known_ = wanted;
     patience_ = ticksNow() + patience;
     // It keeps the place to which it is to return, and gets another one from the desktop.
@@ -93,6 +98,17 @@ std::optional<uint64_t> DesktopWindow::tellProgram() {
     else if (now.place != before.place && !now.isIcon)
         tell(InputEvent::placed);
     return std::nullopt;
+}
+
+// A program that hasn't gone there wants its window back. Else clicks would miss what they seem to meet.
+void DesktopWindow::hasHeard(const Rect &place) {
+    const auto told = std::ranges::find(told_, place, &Standing::place);
+    if (told == told_.end()) return;
+    told_.erase(told_.begin(), told + 1);
+    if (!told_.empty()) return; // it will hear of another place
+    const uint64_t before = std::exchange(refusedAt_, ticksNow());
+    const bool insists = std::exchange(refused_, place) == place && refusedAt_ < before + 2 * patience;
+    if (!insists) ask(); // a desktop that puts it there again has its way
 }
 
 void DesktopWindow::follow(const SDL_WindowEvent &event) {

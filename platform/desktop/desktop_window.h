@@ -37,6 +37,7 @@ public:
     Point corner() const { return corner_; } // on the desktop
     // Tells the program what the desktop has made of it. Answers when to look again.
     std::optional<uint64_t> tellProgram();
+    void hasHeard(const Rect &place); // the program, that it is there
 
 private:
     struct Standing {
@@ -45,7 +46,8 @@ private:
         friend bool operator==(const Standing &, const Standing &) = default;
     };
     Standing standing() const; // on the desktop
-    void ask(const Standing &wanted);
+    void want(const Standing &wanted);
+    void ask(); // the desktop for what is wanted
 
     const ScreenPlace &screen_;
     SDL_Window *const window_;
@@ -58,6 +60,8 @@ private:
     Standing wanted_, known_;    // by the program; and what it knows of the desktop
     std::vector<Standing> told_; // what it has been told and not done yet
     uint64_t patience_ = 0;      // ends then
+    Rect refused_;               // by the program, and when
+    uint64_t refusedAt_ = 0;
 
     // The last picture. Other windows of ours hide parts of this one on the screen, but maybe not on the
     // desktop.

@@ -113,6 +113,10 @@ std::optional<uint64_t> DesktopWindows::tellOrder() {
     return std::nullopt;
 }
 
+void DesktopWindows::hasHeard(Window window, const Rect &place) {
+    if (const auto found = windows_.find(window); found != windows_.end()) found->second->hasHeard(place);
+}
+
 void DesktopWindows::activate(Window window) {
     const auto found = windows_.find(window);
     // The user may be in another program, and stays there.

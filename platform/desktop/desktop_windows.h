@@ -17,6 +17,7 @@ public:
     void show(const Surface &screen, const Boxes &changed) override;
     void follow(const SDL_Event &event) override;
     std::optional<uint64_t> tellPrograms() override;
+    void hasHeard(Window window, const Rect &place) override;
     void activate(Window window) override;
     bool movesWindows() const override { return movesWindows_; }
     bool showsIcons() const override { return true; }

@@ -48,7 +48,8 @@ public:
     // Brings all that is seen up to date: windows, their titles and states, and the changed part of the
     // screen.
     virtual void show(const Surface &screen, const Boxes &changed) = 0;
-    virtual void activate(Window) {} // it is to have the keyboard
+    virtual void hasHeard(Window, const Rect & /*place*/) {} // as in HostWork
+    virtual void activate(Window) {}                         // it is to have the keyboard
     virtual bool movesWindows() const { return false; }
     virtual bool showsIcons() const { return false; }
     virtual void drag(const WindowDrag &) {}

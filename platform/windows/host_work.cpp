@@ -142,6 +142,7 @@ void takeWindowChange(const InputEvent &event) {
             InflateRect(place, hiddenFrame(*record), hiddenFrame(*record));
             SetWindowPos(window, {}, place.left, place.top, place.width(), place.height(),
                          SWP_NOZORDER | SWP_NOACTIVATE);
+            shared<HostWork>().heard[window] = event.place;
         }
         return;
     case raised:
