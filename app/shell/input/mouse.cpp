@@ -184,7 +184,8 @@ PressedLook::PressedLook(const Viewer &viewer, const Reference &button) : viewer
 
 PressedLook::~PressedLook() {
     engine::CallRecord own;
-    if (button_) CDBSETVALUEEX(own, viewer_.instance, button_, engine::property::pressed, isInverted_);
+    constexpr bool ends = true;
+    if (button_) CDBSETVALUEEX(own, viewer_.instance, button_, engine::property::pressed, isInverted_, ends);
 }
 
 // ---- The wheel ----
