@@ -1,47 +1,43 @@
 #include "engine/display/pressed.h"
 
 #include "data/records.h"
+#include "engine/books/layers.h"
 #include "engine/call_record.h"
-#include "engine/store/store.h"
 #include "platform/machine.h"
-
-#include <optional>
 
 namespace engine {
 namespace {
 
-// Its record may move while scripts change it.
-struct Place {
-    StoreFile book;
-    ObjRef layer;
-    uint32_t id = 0;
-    bool operator==(const Place &) const = default;
-};
+// Its record may move while scripts change it, and so may its page when the book goes on in a copy.
 struct Held {
-    std::optional<Place> place; // none: nothing is held
+    uint16_t layer = 0; // none: nothing is held
+    uint32_t id = 0;
     bool looksInverted = false;
 };
 
-Place placeOf(const void *object) {
+uint16_t layerNumber(const void *object) {
     CallRecord own;
-    return {OBJGETFILE(object), OBJOPTOOH(own, OBJPRINCIPALOO(own, object)),
-            static_cast<const data::Hotword *>(object)->id}; // all objects begin with that
+    const LayerPointer layer = layerOfObject(own, object);
+    return layer ? layer->number : uint16_t{0};
+}
+uint32_t idOf(const void *object) {
+    return static_cast<const data::Hotword *>(object)->id; // all objects begin with that
 }
 
 } // namespace
 
 bool looksInverted(const void *object, bool isInverted) {
     const Held &held = platform::shared<Held>();
-    return held.place && held.place == placeOf(object) ? held.looksInverted : isInverted;
+    const bool isHeld = held.layer && held.id == idOf(object) && held.layer == layerNumber(object);
+    return isHeld ? held.looksInverted : isInverted;
 }
 
 void holdPressed(const void *object, bool looksInverted) {
-    platform::shared<Held>() = {placeOf(object), looksInverted};
+    platform::shared<Held>() = {layerNumber(object), idOf(object), looksInverted};
 }
 
-void letGo(const void *object) {
-    std::optional<Place> &place = platform::shared<Held>().place;
-    if (place && place == placeOf(object)) place.reset();
+void letGo() {
+    platform::shared<Held>() = {};
 }
 
 } // namespace engine

@@ -10,6 +10,6 @@ namespace engine {
 bool looksInverted(const void *object, bool isInverted);
 
 void holdPressed(const void *object, bool looksInverted);
-void letGo(const void *object);
+void letGo(); // also when the object has gone
 
 } // namespace engine

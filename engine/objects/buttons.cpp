@@ -155,7 +155,7 @@ bool setAndRepaint(Button &button, bool on) {
 // What a script wants counts also while the button is held.
 bool setInvert(Button &button, bool on) {
     const bool looked = isShownInverted(button), was = is<buttonFlag::inverted>(button);
-    letGo(&button);
+    if (looked != was) letGo();
     setFlag(button.buttonFlags, buttonFlag::inverted, on);
     if (looked != on) repaint(button);
     return was != on;

@@ -144,7 +144,7 @@ bool invert(const Hotword &hotword) {
 }
 bool setInvert(HotwordRequest hotword, bool on) {
     const bool looked = invert(*hotword), was = has<inverted>(*hotword);
-    letGo(hotword.record);
+    if (looked != was) letGo();
     setFlag(hotword->hotwordFlags, inverted, on);
     if (looked != on) repaint(hotword);
     return was != on;

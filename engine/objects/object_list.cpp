@@ -7,7 +7,6 @@
 #include "engine/classes/near_text.h"
 #include "engine/clients/clients.h"
 #include "engine/display/damage.h"
-#include "engine/display/pressed.h"
 #include "engine/display/view.h"
 #include "engine/editing/focus.h"
 #include "engine/editing/selection.h"
@@ -348,7 +347,6 @@ int removeObject(LayerRequest layer, ObjectPlace place) {
     forgetIds(layer, all);
     for (PageObject *const one : all) {
         countRecordField(*layer, *one, -1);
-        letGo(one);
         // Pages may have dropped its words by the time it comes back.
         if (classOf(one) == objectClass::RecordField) TextDropLines(*reinterpret_cast<data::Field *>(one));
     }
