@@ -211,6 +211,23 @@ bool showPage(Program &program, Viewer &viewer, Reference page, bool isNew, cons
     return tellEntering(program, viewer, {.changesBackground = changesBackground, .isNew = isNew});
 }
 
+bool showMadePage(Program &program, Viewer &viewer, const Reference &page) {
+    if (showPage(program, viewer, page, true)) return true;
+    takeBackPages(program, page, 1);
+    return false;
+}
+
+void takeBackPages(Program &program, const Reference &last, int count) {
+    if (std::ranges::any_of(program.viewers.open(),
+                            [&](const Viewer *viewer) { return isSame(viewer->page, last); }))
+        return;
+    engine::CallRecord own;
+    const Reference book(CDBBOOKOFVALUE(own, last));
+    int position = CDBQUERYVALUE(own, last).position;
+    for (; count > 0 && !own.status; --count, --position)
+        CDBSENDVALUE(own, book, engine::objectMessage::deletePage, position);
+}
+
 Reference findPage(Program &program, engine::CallRecord &call, Value book, uint16_t kind,
                    platform::MessageValue key) {
     return Reference(callWithRetry(program.runtime, call, CallKind::general,
@@ -264,9 +281,9 @@ bool makePage(Program &program, bool onNewBackground) {
     callWithRetry(program.runtime, own, CallKind::sendMessage, [&] {
         return CDBSENDVALUE(own, viewer.book, engine::objectMessage::newPage, background, position);
     });
-    Reference page;
-    if (!own.status) page = findPage(program, own, viewer.book, engine::pageKind::position, position);
-    return page ? showPage(program, viewer, std::move(page), true) : refuse(program, own.status);
+    const Reference page =
+        own.status ? Reference() : findPage(program, own, viewer.book, engine::pageKind::position, position);
+    return page ? showMadePage(program, viewer, page) : refuse(program, own.status);
 }
 bool newPage(Program &program) {
     return makePage(program, false);

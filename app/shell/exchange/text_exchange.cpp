@@ -158,7 +158,8 @@ bool importRecords(Program &program, const std::vector<TextRecord> &records, con
     }
     engine::CallRecord own;
     const int64_t backgroundId = CDBGETVALUE(own, viewer.page, property::backgroundOfPage);
-    int position = CDBQUERYVALUE(own, viewer.page).position;
+    const int before = CDBQUERYVALUE(own, viewer.page).position;
+    int position = before;
     Reference page = viewer.page;
     for (const TextRecord &record : records) {
         if (!std::exchange(isFirst, false)) {
@@ -172,7 +173,9 @@ bool importRecords(Program &program, const std::vector<TextRecord> &records, con
             if (own.status) return refuse(program, own.status);
         }
     }
-    return records.empty() || goToPlace(program, viewer, page);
+    if (records.empty() || goToPlace(program, viewer, page)) return true;
+    takeBackPages(program, page, position - before);
+    return false;
 }
 
 // ---- Exporting ----
