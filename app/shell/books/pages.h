@@ -24,12 +24,6 @@ bool goToPlace(Program &program, Viewer &viewer, engine::Value place, const Tran
 bool showPage(Program &program, Viewer &viewer, engine::Reference page, bool isNew = false,
               const Transition *transition = nullptr);
 
-// Shows a page that has just been made. When the reader has to stay on theirs it goes again: else there would
-// be one more with each try.
-bool showMadePage(Program &program, Viewer &viewer, const engine::Reference &page);
-// The same for several that follow each other, when the last of them could not be shown.
-void takeBackPages(Program &program, const engine::Reference &last, int count);
-
 // The page with its background, or the background alone, where scripts can draw then. Turning the page brings
 // the page back.
 bool showLevel(Program &program, Viewer &viewer, bool background);

@@ -82,8 +82,8 @@ bool pasteFormat(Runtime &runtime, unsigned format) {
     if (isOneOf(format, formatsOfPages())) {
         Viewer &viewer = program.viewers.current();
         engine::CallRecord own;
-        const engine::Reference page = findPage(program, own, viewer.book, engine::pageKind::id, answer);
-        return page && showMadePage(program, viewer, page);
+        engine::Reference page = findPage(program, own, viewer.book, engine::pageKind::id, answer);
+        return page && showPage(program, viewer, std::move(page), true);
     }
     if (format != engine::clipboardFormats().viewer) {
         runtime.hasSelectedObjects = true;

@@ -158,8 +158,7 @@ bool importRecords(Program &program, const std::vector<TextRecord> &records, con
     }
     engine::CallRecord own;
     const int64_t backgroundId = CDBGETVALUE(own, viewer.page, property::backgroundOfPage);
-    const int before = CDBQUERYVALUE(own, viewer.page).position;
-    int position = before;
+    int position = CDBQUERYVALUE(own, viewer.page).position;
     Reference page = viewer.page;
     for (const TextRecord &record : records) {
         if (!std::exchange(isFirst, false)) {
@@ -173,9 +172,7 @@ bool importRecords(Program &program, const std::vector<TextRecord> &records, con
             if (own.status) return refuse(program, own.status);
         }
     }
-    if (records.empty() || goToPlace(program, viewer, page)) return true;
-    takeBackPages(program, page, position - before);
-    return false;
+    return records.empty() || goToPlace(program, viewer, page);
 }
 
 // ---- Exporting ----
