@@ -36,10 +36,18 @@ std::string titleOf(std::string_view path) {
     return path.empty() ? textOrNumber(untitled) : std::string(utilities::fileNameOf(path));
 }
 
-void dropBook(Viewer &viewer) {
-    engine::CallRecord own;
+void forgetMouse(Viewer &viewer) {
     viewer.mouse.reset(viewer);
     program().dragging.forget(viewer);
+}
+
+void dropBook(Viewer &viewer) {
+    forgetMouse(viewer);
+    dropBookForCopy(viewer);
+}
+
+void dropBookForCopy(Viewer &viewer) {
+    engine::CallRecord own;
     CDBVIEWNONE(own, viewer.instance);
     CDBFILECLOSE(own, viewer.instance, true);
     viewer.page = viewer.background = viewer.book = viewer.focus = {};

@@ -198,6 +198,18 @@ bool viewPage(Program &program, Viewer &viewer, Reference page, const Transition
     return true;
 }
 
+namespace {
+
+// The old one has been left.
+bool turnTo(Program &program, Viewer &viewer, Reference page, PageChange change,
+            const Transition *transition = nullptr) {
+    if (!viewPage(program, viewer, std::move(page), transition)) return false;
+    recordPage(program, viewer);
+    return tellEntering(program, viewer, change);
+}
+
+} // namespace
+
 bool showPage(Program &program, Viewer &viewer, Reference page, bool isNew, const Transition *transition) {
     const Reference background = backgroundOf(program, page);
     if (!background) return refuse(program, engine::errorNumber::notAReference);
@@ -206,9 +218,8 @@ bool showPage(Program &program, Viewer &viewer, Reference page, bool isNew, cons
     const Shown before(viewer);
     if (!tellLeaving(program, viewer, changesBackground, false)) return stopSilently(program);
     if (!before.still()) return true;
-    if (!viewPage(program, viewer, std::move(page), transition)) return false;
-    recordPage(program, viewer);
-    return tellEntering(program, viewer, {.changesBackground = changesBackground, .isNew = isNew});
+    return turnTo(program, viewer, std::move(page), {.changesBackground = changesBackground, .isNew = isNew},
+                  transition);
 }
 
 Reference findPage(Program &program, engine::CallRecord &call, Value book, uint16_t kind,
@@ -254,9 +265,13 @@ bool goToPlace(Program &program, Viewer &viewer, Value place, const Transition *
 
 namespace {
 
-// Behind the current one, on its background or on a new one.
+// Behind the current one, on its background or on a new one. Readers who have to stay on theirs get none:
+// there would be one more with each try.
 bool makePage(Program &program, bool onNewBackground) {
     Viewer &viewer = program.viewers.current();
+    const Shown before(viewer);
+    if (!tellLeaving(program, viewer, onNewBackground, false)) return stopSilently(program);
+    if (!before.still()) return true;
     engine::CallRecord own;
     const int position = CDBQUERYVALUE(own, viewer.page).position + 1;
     const int64_t background =
@@ -266,7 +281,8 @@ bool makePage(Program &program, bool onNewBackground) {
     });
     Reference page;
     if (!own.status) page = findPage(program, own, viewer.book, engine::pageKind::position, position);
-    return page ? showPage(program, viewer, std::move(page), true) : refuse(program, own.status);
+    if (!page) return refuse(program, own.status);
+    return turnTo(program, viewer, std::move(page), {.changesBackground = onNewBackground, .isNew = true});
 }
 bool newPage(Program &program) {
     return makePage(program, false);
