@@ -13,6 +13,7 @@
 #include "engine/resources/resources.h"
 #include "engine/scripts/object_scripts.h"
 #include "engine/store/examine.h"
+#include "engine/text/hotwords.h"
 #include "engine/text/looks.h"
 #include "platform/files.h"
 
@@ -176,6 +177,50 @@ TEST_F(CopyingTest, APageIsTheSameWhenItHasBeenPacked) {
     EXPECT_TRUE(SerialWritePage(call, *layer, true) == page);
     goOn();
     EXPECT_TRUE(SerialWritePage(call, *layer, true) == page);
+}
+
+TEST_F(CopyingTest, ObjectsComeWholeOrNotAtAll) {
+    fillPage();
+    showPictures();
+    {
+        Text text(call, static_cast<data::Field &>(*last(objectClass::Field)));
+        EXPECT_TRUE(HotwordCreate(text, {2, 6})) << int{call.status};
+    }
+    const std::string_view items = "one\r\ntwo", line = "two";
+    PageObject &combo = add(objectClass::ComboBox, {100, 2000, 900, 2500});
+    set(combo, property::dropdownitems, &items);
+    set(combo, property::text, &line);
+    const auto newPage = [&] {
+        DispatchSend(call, book().record.get(), objectMessage::newPage, 0, 9);
+        return FindPageLayer(call, book(), pageKind::last, {});
+    };
+    const LayerPointer there = newPage(), empty = newPage();
+    // Where a script or picture lies depends on the room, too.
+    const auto onEmptyPage = [&](const ObjectStream &stream) {
+        const std::vector<PageObject *> copies = SerialReadObjects(call, *empty, stream, ObjectIds::kept);
+        const ObjectStream copied = SerialWriteObjects(call, *empty, copies);
+        std::ranges::for_each(copies, FreeObject);
+        return copied;
+    };
+
+    std::vector<Near<void>> blocks;
+    while (const Near<void> block = OBJNEWNEAR(call, there->record, 16)) blocks.push_back(block);
+    for (const ObjectPlace place : objectsOf(call, *layer->page())) {
+        PageObject *const object = nearRecord(layer->record, place);
+        const ObjectStream stream = SerialWriteObjects(call, *layer, {&object, 1});
+        if (stream.empty()) continue; // this class can't travel
+        std::vector<PageObject *> copies;
+        size_t freed = 0;
+        for (; copies.empty() && freed < blocks.size(); ++freed) {
+            OBJFREENEAR(call, there->record, blocks[freed]);
+            copies = SerialReadObjects(call, *there, stream, ObjectIds::kept);
+        }
+        ASSERT_EQ(copies.size(), 1U) << classOf(object);
+        EXPECT_TRUE(onEmptyPage(SerialWriteObjects(call, *there, copies)) == onEmptyPage(stream))
+            << classOf(object);
+        FreeObject(copies.front());
+        for (size_t i = 0; i < freed; ++i) blocks[i] = OBJNEWNEAR(call, there->record, 16);
+    }
 }
 
 // A page that comes alone finds the fields for its words by their names, wherever these lie on its new

@@ -97,7 +97,10 @@ public:
 
     void text(const PdfText &text) override {
         cairo_font_face_t *const font = fontFor(text.fontFile);
-        if (!font) return;
+        if (!font) { // better no file than one that lacks words
+            failed_ = true;
+            return;
+        }
         cairo_t *const drawing = drawing_.get();
         cairo_save(drawing);
         for (const Rect &box : text.clip)

@@ -13,6 +13,7 @@
 #include <random>
 #include <sstream>
 
+#include <sys/resource.h>
 #include <unistd.h>
 
 namespace platform {
@@ -217,6 +218,17 @@ TEST_F(PrintingTest, AJobThatDoesNotEndLeavesTheOldFile) {
     const int page = printPage(), end = EndDoc(printer);
     setWriteHook({});
     EXPECT_EQ(std::min(page, end), SP_OUTOFDISK);
+
+    StartDoc(printer, "Without letters");
+    StartPage(printer);
+    TextOut(printer, 100, 100, "These would be missing.");
+    rlimit before;
+    getrlimit(RLIMIT_NOFILE, &before);
+    const rlimit noneMore{0, before.rlim_max};
+    setrlimit(RLIMIT_NOFILE, &noneMore); // the file of the font can't be opened
+    EndPage(printer);
+    setrlimit(RLIMIT_NOFILE, &before);
+    EXPECT_EQ(EndDoc(printer), SP_ERROR);
 
     EXPECT_EQ(contents(), "old");
     EXPECT_EQ(files(), 1u);

@@ -272,13 +272,22 @@ void findFromDialog(platform::Window window, FindDialog &dialog) {
     if (!isFound) SendDlgItemMessage(window, textToFind, platform::EM_SETSEL, 0, platform::pack(0, -1));
 }
 
+// Scripts may have selected something else since.
+bool isMatchSelected(const Viewer &viewer, const Finding &finding) {
+    const TextSelection now = selectedText(viewer);
+    const engine::TextRange &found = finding.last.found;
+    return isSame(now.object, fieldOf(finding)) && now.start == found.from && now.length == found.length();
+}
+
 void replaceFromDialog(platform::Window window, FindDialog &dialog) {
     readOptions(window, dialog);
     Finding &finding = dialog.finding;
+    const Viewer &viewer = dialog.program.viewers.current();
     engine::CallRecord own;
     const std::string_view words = finding.replacement;
-    CDBSENDFOCUS(own, dialog.program.viewers.current().instance, engine::focusCommand::replace, &words);
-    if (!own.status) {
+    const bool isMatch = isMatchSelected(viewer, finding);
+    if (isMatch) CDBSENDFOCUS(own, viewer.instance, engine::focusCommand::replace, &words);
+    if (isMatch && !own.status) {
         engine::TextRange &found = finding.last.found;
         const int growth = static_cast<int>(words.size()) - found.length();
         found.to += growth;
