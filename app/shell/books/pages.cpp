@@ -346,15 +346,14 @@ void go(Runtime &runtime, Value place) {
 // Turns pages one after the other, as long as nothing stops it. 0: all, until the first one comes again.
 void flip(Runtime &runtime, uint16_t count) {
     Program &program = programOf(runtime);
-    const Reference start = program.viewers.current().page;
+    Viewer &viewer = program.viewers.current();
+    const Reference start = viewer.page;
     engine::CallRecord own;
-    const auto pages =
-        static_cast<int>(CDBGETVALUE(own, program.viewers.current().book, property::pageCount));
+    const auto pages = static_cast<int>(CDBGETVALUE(own, viewer.book, property::pageCount));
     if (pages < 2) return;
     for (int left = count ? count : pages; left > 0; --left) {
-        Viewer &viewer = program.viewers.current();
-        if (!goToPageKind(program, viewer, engine::pageKind::nextUnskipped)) return;
-        if (!count && isSame(program.viewers.current().page, start)) return;
+        if (!goToPageKind(program, viewer, engine::pageKind::nextUnskipped) || !viewer.isOpen()) return;
+        if (!count && isSame(viewer.page, start)) return;
     }
 }
 void flipAll(Runtime &runtime) {
