@@ -133,6 +133,34 @@ protected:
     Client other;
 };
 
+// On a page that is nearly full any part of it may be the first that finds no room.
+TEST_F(CopyingTest, AnObjectArrivesWholeOrNotAtAll) {
+    fillPage();
+    showPictures();
+    std::vector<ObjectStream> streams;
+    for (const ObjectPlace place : objectsOf(call, *layer->page()))
+        streams.push_back(SerialWriteObjects(call, *layer, std::array{nearRecord(layer->record, place)}));
+    DispatchSend(call, book().record.get(), objectMessage::newPage, layer->background->reference.number(), 1);
+    CDBVIEWPAGE(call, client, pageKind::position, 2);
+    layer = threadOf(client)->page;
+    for (const ObjectStream &stream : streams) {
+        std::vector<Near<void>> fillings;
+        while (const Near<void> filling = OBJNEWNEAR(call, layer->record, 4)) fillings.push_back(filling);
+        std::vector<PageObject *> arrived;
+        while (arrived.empty()) {
+            ASSERT_FALSE(fillings.empty());
+            OBJFREENEAR(call, layer->record, fillings.back());
+            fillings.pop_back();
+            arrived = SerialReadObjects(call, *layer, stream, ObjectIds::kept);
+        }
+        // Its script may lie elsewhere, and some records have a few bytes more than they need.
+        EXPECT_GE(SerialWriteObjects(call, *layer, arrived).size(), stream.size())
+            << "class " << classOf(arrived[0]);
+        std::ranges::for_each(arrived, FreeObject);
+        for (const Near<void> filling : fillings) OBJFREENEAR(call, layer->record, filling);
+    }
+}
+
 TEST_F(CopyingTest, APageIsTheSameInAnotherBook) {
     fillPage();
     const ObjectStream stream = SerialWritePage(call, *layer, true);

@@ -306,16 +306,16 @@ int64_t writeStream(ButtonRequest button, WriteBuffer *to) {
     return button.passOn();
 }
 int64_t readStream(ButtonRequest button, ReadBuffer *from) {
-    setNearText(button.call, button.record, button->caption, from->text());
+    const bool hasGraphics = static_cast<bool>(std::exchange(button->graphics, {}));
+    if (!setNearText(button.call, button.record, button->caption, from->text())) return 0;
     button->format = readFont(button.call, button.record, 0, *from);
-    if (std::exchange(button->graphics, {})) {
-        const auto sent = from->record<ButtonGraphics>();
+    if (hasGraphics) {
         ButtonGraphics *const graphics = makeGraphics(button);
-        if (graphics) *graphics = sent;
+        if (!graphics) return 0;
+        *graphics = from->record<ButtonGraphics>();
         for (const auto slot : graphicSlots) {
-            const data::GraphicSlot &old = sent.*slot;
-            const uint16_t resource = readResource(button.call, button.record, old.type, old.resource, *from);
-            if (graphics) (graphics->*slot).resource = resource;
+            data::GraphicSlot &read = graphics->*slot;
+            read.resource = readResource(button.call, button.record, read.type, read.resource, *from);
         }
     }
     return button.passOn();

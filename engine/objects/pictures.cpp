@@ -135,10 +135,11 @@ int64_t readStream(PictureRequest picture, ReadBuffer *from) {
     if (!colors.empty()) {
         picture->colors.offset =
             OBJNEWNEAR(picture.call, picture.record, static_cast<uint32_t>(colors.size())).offset;
-        const auto place = nearBytes(picture.record, picture->colors.offset);
-        std::memcpy(place.data(), colors.data(), std::min(place.size(), colors.size()));
+        if (!picture->colors) return 0;
+        std::ranges::copy(colors,
+                          std::as_writable_bytes(nearBytes(picture.record, picture->colors.offset)).begin());
     }
-    if (!data.empty()) PictureStoreData(picture.call, *picture, data, true);
+    if (!data.empty() && !PictureStoreData(picture.call, *picture, data, true)) return 0;
     return picture.passOn();
 }
 

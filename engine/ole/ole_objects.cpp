@@ -48,9 +48,11 @@ int64_t writeStream(OleRequest object, WriteBuffer *to) {
 int64_t readStream(OleRequest object, ReadBuffer *from) {
     const OleReference reference = OleReference::from(from->text());
     const auto data = from->block();
-    if (from->isGood()) setReference(object.call, *object, reference);
-    if (from->isGood() && !data.empty() && storeOleData(object.call, *object, data))
+    if (!from->isGood() || !setReference(object.call, *object, reference)) return 0;
+    if (!data.empty()) {
+        if (!storeOleData(object.call, *object, data)) return 0;
         if (const auto content = platform::readOleContent(data)) storeOleColors(*object, *content);
+    }
     return object.passOn();
 }
 
