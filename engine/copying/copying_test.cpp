@@ -1,5 +1,6 @@
 #include "engine/books/book_pages.h"
 #include "engine/books/viewers.h"
+#include "engine/classes/near_text.h"
 #include "engine/clients/reference_table.h"
 #include "engine/copying/copies.h"
 #include "engine/copying/object_stream.h"
@@ -133,32 +134,59 @@ protected:
     Client other;
 };
 
-// On a page that is nearly full any part of it may be the first that finds no room.
-TEST_F(CopyingTest, AnObjectArrivesWholeOrNotAtAll) {
+// Of a page that is nearly full any part of an object may be the first that finds no room.
+class FullPageTest : public CopyingTest {
+protected:
+    void showNewPage() {
+        DispatchSend(call, book().record.get(), objectMessage::newPage, layer->background->reference.number(),
+                     9);
+        CDBVIEWPAGE(call, client, pageKind::last);
+        layer = threadOf(client)->page;
+    }
+    // Until it works there is a little more room each time.
+    void tryOnFullPage(const std::function<bool()> &work) {
+        std::vector<Near<void>> fillings;
+        while (const Near<void> filling = OBJNEWNEAR(call, layer->record, 4)) fillings.push_back(filling);
+        while (!fillings.empty() && !work()) {
+            EXPECT_EQ(call.status, status::recordTooLarge);
+            OBJFREENEAR(call, layer->record, fillings.back());
+            fillings.pop_back();
+        }
+        for (const Near<void> filling : fillings) OBJFREENEAR(call, layer->record, filling);
+    }
+};
+
+TEST_F(FullPageTest, TakesAnObjectWholeOrNotAtAll) {
     fillPage();
     showPictures();
     std::vector<ObjectStream> streams;
     for (const ObjectPlace place : objectsOf(call, *layer->page()))
         streams.push_back(SerialWriteObjects(call, *layer, std::array{nearRecord(layer->record, place)}));
-    DispatchSend(call, book().record.get(), objectMessage::newPage, layer->background->reference.number(), 1);
-    CDBVIEWPAGE(call, client, pageKind::position, 2);
-    layer = threadOf(client)->page;
+    showNewPage();
     for (const ObjectStream &stream : streams) {
-        std::vector<Near<void>> fillings;
-        while (const Near<void> filling = OBJNEWNEAR(call, layer->record, 4)) fillings.push_back(filling);
         std::vector<PageObject *> arrived;
-        while (arrived.empty()) {
-            ASSERT_FALSE(fillings.empty());
-            OBJFREENEAR(call, layer->record, fillings.back());
-            fillings.pop_back();
+        tryOnFullPage([&] {
             arrived = SerialReadObjects(call, *layer, stream, ObjectIds::kept);
-        }
+            return !arrived.empty();
+        });
+        ASSERT_FALSE(arrived.empty());
         // Its script may lie elsewhere, and some records have a few bytes more than they need.
         EXPECT_GE(SerialWriteObjects(call, *layer, arrived).size(), stream.size())
             << "class " << classOf(arrived[0]);
         std::ranges::for_each(arrived, FreeObject);
-        for (const Near<void> filling : fillings) OBJFREENEAR(call, layer->record, filling);
     }
+}
+
+TEST_F(FullPageTest, APictureBecomesABitmapWithAllThatItHas) {
+    showNewPage();
+    Picture *const picture = newPicture(call, layer->record, someDrawing());
+    ASSERT_TRUE(picture && PutInFront(call, layer->record, *picture));
+    decorate(*picture, 3);
+    tryOnFullPage([&] { return DispatchSend(call, picture, objectMessage::convertToBitmap, client) != 0; });
+    const PageObject *const made = last(objectClass::PaintObject);
+    ASSERT_TRUE(made);
+    EXPECT_EQ(nearText(made, made->name), "object");
+    EXPECT_TRUE(made->script && made->userProperties && made->dragDrop);
 }
 
 TEST_F(CopyingTest, APageIsTheSameInAnotherBook) {

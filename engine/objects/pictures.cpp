@@ -175,8 +175,9 @@ void stops(PictureRequest picture) {
 
 // ---- Conversion ----
 
-// What an object keeps when another one takes its place. Its name, script and properties are its own.
-void takeOver(CallRecord &call, PageObject &from, PageObject &to, BookFile &book) {
+// What an object keeps when another one takes its place. Its name, script and properties are its own. False,
+// with a status: they have no room.
+bool takeOver(CallRecord &call, PageObject &from, PageObject &to, BookFile &book) {
     constexpr uint16_t properties[] = {
         property::defaultAllowDrag, property::defaultAllowDrop, property::dragImage,    property::noDropImage,
         property::sharedscript,     property::linestyle,        property::drawdirect,   property::strokecolor,
@@ -186,19 +187,20 @@ void takeOver(CallRecord &call, PageObject &from, PageObject &to, BookFile &book
     DispatchGet(call, &from, property::name, &name);
     const std::string_view text = name;
     if (!name.empty()) DispatchSet(call, &to, property::name, &text);
+    if (call.status) return false;
     for (const uint16_t property : properties) {
         const int64_t value = DispatchGet(call, &from, property);
-        if (!call.status) DispatchSet(call, &to, property, value);
+        if (call.status) continue;
+        DispatchSet(call, &to, property, value);
+        if (call.status) return false;
     }
     placeObject(to, onPage(from.bounds));
     WriteBuffer written(*book.classes);
     call.status = 0;
-    writeScript(call, &from, written);
-    writeUserProperties(call, &from, written);
+    if (!writeScript(call, &from, written) || !writeUserProperties(call, &from, written)) return false;
     const ObjectStream stream = written.finish();
     ReadBuffer read(stream, book);
-    readScript(call, &to, read);
-    readUserProperties(call, &to, read);
+    return readScript(call, &to, read) && readUserProperties(call, &to, read);
 }
 
 // A Picture becomes a PaintObject with the same number, in the same place.
@@ -215,7 +217,7 @@ int convertToBitmap(PictureRequest picture, Client client) {
     Picture *const made =
         newPicture(call, layer->record, {.kind = ImportedPicture::bitmap, .data = dib.packed()});
     if (!made) return 0;
-    takeOver(call, *picture, *made, *layer->book);
+    if (!takeOver(call, *picture, *made, *layer->book)) return FreeObject(made), 0;
     const uint32_t id = picture->id;
     const data::Group *const group = groupOf(*picture);
     const uint16_t groupPlace = group ? placeOf(*group) : uint16_t{0};
