@@ -139,8 +139,8 @@ class FullPageTest : public CopyingTest {
 protected:
     void showNewPage() {
         DispatchSend(call, book().record.get(), objectMessage::newPage, layer->background->reference.number(),
-                     9);
-        CDBVIEWPAGE(call, client, pageKind::last);
+                     1);
+        CDBVIEWPAGE(call, client, pageKind::position, 1);
         layer = threadOf(client)->page;
     }
     // Until it works there is a little more room each time.
