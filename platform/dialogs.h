@@ -127,8 +127,9 @@ constexpr unsigned MB_ICONEXCLAMATION = 0x30;
 constexpr unsigned MB_ICONINFORMATION = 0x40;
 constexpr unsigned MB_DEFBUTTON2 = 0x100;
 constexpr unsigned MB_DEFBUTTON3 = 0x200;
-constexpr unsigned MB_SYSTEMMODAL = 0x1000; // in front of all; all tasks wait
-constexpr unsigned MB_TASKMODAL = 0x2000;   // all top-level windows of the task are disabled
+// In front of all; all tasks wait. Only the default answer can be given before there was time to read.
+constexpr unsigned MB_SYSTEMMODAL = 0x1000;
+constexpr unsigned MB_TASKMODAL = 0x2000; // all top-level windows of the task are disabled
 
 // The button that was chosen; 0 when the box cannot be made. Esc is Cancel, or OK when that stands alone. On
 // a headless machine nobody sees the box: the next prepared answer is taken, or else the default button.
@@ -138,6 +139,7 @@ int MessageBox(Window owner, std::string_view text, std::string_view title, unsi
 
 // For the next message box: a button (IDYES), and a part that its text must have.
 void prepareAnswer(int button, std::string_view partOfText = {});
+constexpr int answeredLater = -1;       // in place of a button: the box is shown and works by input
 int buttonNamed(std::string_view name); // IDYES for "Yes", whatever its case; 0: there is none
 // For the next file dialog: the path that the user would choose; empty: Cancel. A file dialog without a
 // prepared answer is shown and works by input.

@@ -34,6 +34,8 @@ void wake(Task task);
 bool Yield();
 
 bool IsTask(Task task);
+// It has sent something to another task, and looks for no message before it has the answer.
+bool waitsForAnswer(Task task);
 // The running task is being ended where it stands. Destructors still run, and must start nothing that waits.
 bool isTaskEnding();
 

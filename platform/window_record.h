@@ -81,6 +81,7 @@ struct WindowRecord {
     bool wasMaximised = false;    // before it was minimised
     Rect showsThrough;            // on the screen: hides nothing there for the moment
     bool hiddenWithOwner = false; // to be shown again with it
+    bool staysInFront = false;    // while it can be used: all programs wait for an answer
     bool centred = false;         // until it is shown, or somebody gives it a place
     bool destroying = false;
 

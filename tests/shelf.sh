@@ -41,3 +41,18 @@ cp samples/tour.qvn samples/album.qvn
 cmp samples/quiz.qvn "$(<place.txt)/album.qvn"
 shelf | cmp - place.txt
 cmp samples/tour.qvn "$(<place.txt)/album.qvn"
+# A link belongs to the reader, also while the stick with the book isn't there. The shelf itself opens all the same.
+cd "$(<place.txt)"
+ln -sf /gone/people.qvn /gone/shelf.qvn .
+cd - >/dev/null
+shelf | cmp - place.txt
+[ "$(readlink "$(<place.txt)/people.qvn")" = /gone/people.qvn ]
+cmp samples/shelf.qvn "$(<place.txt)/shelf.qvn"
+# Two starts at once.
+for _ in 1 2 3; do
+    rm -r home/*
+    shelf >other.txt &
+    shelf | cmp - place.txt
+    wait $!
+    cmp other.txt place.txt
+done

@@ -236,7 +236,8 @@ bool stopSilently(Program &program) {
 
 bool Program::mayOpenAtStart(std::string_view books) {
     constexpr uint16_t question = 7103;
-    constexpr unsigned style = platform::MB_YESNO | platform::MB_DEFBUTTON2 | platform::MB_ICONEXCLAMATION;
+    constexpr unsigned style = platform::MB_YESNO | platform::MB_DEFBUTTON2 | platform::MB_ICONEXCLAMATION |
+                               platform::MB_SYSTEMMODAL;
     // A script that asks again and again would have its way in the end.
     refusesBooksAtStart_ = refusesBooksAtStart_ || showMessage(question, style, books) != platform::IDYES;
     return !refusesBooksAtStart_;

@@ -21,13 +21,19 @@
 #include "platform/modules.h"
 
 #include <algorithm>
+#include <map>
 
 namespace engine {
 namespace {
 
+// Of the next page and background.
+struct NextIds {
+    uint32_t page = 0, background = 0;
+};
 struct BookList {
     ReferenceNumbers<BookFile> books;
-    uint32_t stamps = 0; // that have been given
+    uint32_t stamps = 0;                  // that have been given
+    std::map<std::string, NextIds> given; // by paths: what a book has had that was left without saving
 };
 BookList &bookList() {
     return platform::shared<BookList>();
@@ -102,6 +108,18 @@ StoreFile openStore(CallRecord &call, std::string_view path) {
 
 // ---- Opening and closing ----
 
+// Copies and references may know what is lost when a book is left without saving. Nothing else gets its ids.
+void keepIds(const BookFile &book) {
+    if (book.isChanged() && !book.path.empty())
+        bookList().given[book.path] = {book.record->nextPageId, book.record->nextBackgroundId};
+}
+void passOverLostIds(const BookFile &book) {
+    const NextIds given = bookList().given[book.path];
+    data::Book &record = *book.record;
+    record.nextPageId = std::max(uint32_t{record.nextPageId}, given.page);
+    record.nextBackgroundId = std::max(uint32_t{record.nextBackgroundId}, given.background);
+}
+
 // Forgets the store file and all that hangs on it. Changes are lost.
 void abandon(BookFile &book) {
     CallRecord ignored;
@@ -138,6 +156,7 @@ bool attach(CallRecord &call, BookFile &book, StoreFile file) {
     book.reference = ObjRef(OBJGETHDRLONG(call, file, bookInHeader));
     if (lockRecord(call, book) && upgradeOrders(call, *book.record) && isComplete(call, *book.record) &&
         ClassBindingLoad(call, book)) {
+        passOverLostIds(book);
         findLayersAgain(book);
         return true;
     }
@@ -250,6 +269,7 @@ bool closeBookFile(CallRecord &call, BookFile &book, bool discard) {
     if (!book.file) return true;
     if (!discard && book.isChanged() && !saveBookFile(call, book)) return false;
     if (book.calls) return book.isClosing = true;
+    keepIds(book);
     unloadLayers(book);
     abandon(book);
     dropIfUnused(book);

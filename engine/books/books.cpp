@@ -87,6 +87,7 @@ bool CDBFILECLOSE(CallRecord &call, Client client, bool discard) {
 // ---- Saving ----
 
 bool saveBookFile(CallRecord &call, BookFile &book) {
+    if (!book.file) return fail(call, status::objectNotFound); // closed while the user made room for it
     const BookUse use(book);
     const uint32_t type = storeFileType(call, book.file);
     DispatchSend(call, book.record.get(), objectMessage::saving);

@@ -243,6 +243,14 @@ TEST_F(Books, MakeRoomWhenOnlyReferencesHaveOpenedThem) {
     EXPECT_EQ(call.status, status::targetIsOpenBook);
 }
 
+// A script may do that while the user makes room on the disk.
+TEST_F(Books, ClosedWhileTheyWaitForRoomAreNotSaved) {
+    const Reference closed(CDBREFVALUE(call.book));
+    continueIn("C:\\OTHER.QVN");
+    EXPECT_FALSE(saveBookFile(call, *bookOfReference(closed)));
+    EXPECT_EQ(call.status, status::objectNotFound);
+}
+
 TEST_F(Books, AreNotWrittenOverAFileThatAnotherProgramHasOpen) {
     ASSERT_TRUE(CDBFILESAVEAS(call, client, "C:\\OTHER.QVN"));
     const platform::File held =

@@ -161,6 +161,28 @@ bool showPage(CallRecord &call, Client client, const LayerPointer &page, ViewPag
     return true;
 }
 
+// That of the page that is shown, alone.
+bool showBackground(CallRecord &call, Client client) {
+    const LayerPointer page = context().thread->page;
+    const BookUse use(*page->book);
+    const Client viewer = context().instance ? client : Client();
+    bool sizeChanged = false;
+    if (viewer) {
+        leaveLayers(viewer, false);
+        if (!isStillIn(call, client, *page->book)) return false;
+        if (!ShowLayersInView(call, *context().instance, *page->background, *page->background, sizeChanged))
+            return false;
+    }
+    Thread &thread = *context().thread;
+    const bool hadSelection = dropSelection(thread);
+    thread.page = page;
+    thread.shows = Thread::Shows::background;
+    if (viewer && hadSelection) reportSelection(viewer);
+    if (viewer) bringViewUpToDate(call, viewer, sizeChanged);
+    call.status = 0;
+    return true;
+}
+
 // Enters a client that works in a book.
 bool enterInBook(CallRecord &call, Client client) {
     if (!CdbEnterClient(call, client, ClientKind::any)) return false;
@@ -185,23 +207,7 @@ bool CDBVIEWPAGEVALUE(CallRecord &call, Client client, Value page, ViewPageMode 
 bool CDBVIEWBKGND(CallRecord &call, Client client) {
     if (!enterInBook(call, client)) return false;
     if (context().thread->shows != Thread::Shows::page) return fail(call, status::notAllowedNow);
-    const LayerPointer page = context().thread->page;
-    const Client viewer = context().instance ? client : Client();
-    bool sizeChanged = false;
-    if (viewer) {
-        leaveLayers(viewer, false);
-        if (!isStillIn(call, client, *page->book)) return false;
-        if (!ShowLayersInView(call, *context().instance, *page->background, *page->background, sizeChanged))
-            return false;
-    }
-    Thread &thread = *context().thread;
-    const bool hadSelection = dropSelection(thread);
-    thread.page = page;
-    thread.shows = Thread::Shows::background;
-    if (viewer && hadSelection) reportSelection(viewer);
-    if (viewer) bringViewUpToDate(call, viewer, sizeChanged);
-    call.status = 0;
-    return true;
+    return runCall(call, [&] { return showBackground(call, client); });
 }
 
 bool CDBVIEWNONE(CallRecord &call, Client client) {

@@ -1,5 +1,6 @@
 #include "engine/copying/clipboard.h"
 
+#include "engine/books/book_file.h"
 #include "engine/books/page_geometry.h"
 #include "engine/clients/clients.h"
 #include "engine/engine_start.h"
@@ -8,6 +9,7 @@
 #include "platform/clipboard.h"
 #include "platform/contexts.h"
 #include "platform/drawing_objects.h"
+#include "platform/machine.h"
 #include "platform/memory.h"
 #include "platform/metafiles.h"
 #include "utilities/palettes.h"
@@ -91,6 +93,35 @@ bool PutOnClipboard(CallRecord &call, std::span<const ClipboardItem> items) {
     for (Content &content : contents)
         if (!content.handOver()) return fail(call, status::clipboardNotOpened);
     return true;
+}
+
+namespace {
+
+// What a book has put there last.
+struct Copied {
+    uint32_t book = 0; // its stamp
+    std::string path;
+    std::vector<size_t> streams; // their hashes
+};
+size_t hashOf(std::span<const std::byte> stream) {
+    return std::hash<std::string_view>()({reinterpret_cast<const char *>(stream.data()), stream.size()});
+}
+
+} // namespace
+
+bool PutOnClipboard(CallRecord &call, const BookFile &from, std::span<const ClipboardItem> items) {
+    Copied copied{.book = from.stamp, .path = from.path, .streams = {}};
+    for (const ClipboardItem &item : items) copied.streams.push_back(hashOf(item.data));
+    if (!PutOnClipboard(call, items)) return false;
+    platform::shared<Copied>() = std::move(copied);
+    return true;
+}
+
+std::string pathWhenCopied(const BookFile &book, std::span<const std::byte> stream) {
+    const Copied &copied = platform::shared<Copied>();
+    const bool isIts = copied.book == book.stamp && copied.path != book.path &&
+                       std::ranges::find(copied.streams, hashOf(stream)) != copied.streams.end();
+    return isIts ? copied.path : std::string();
 }
 
 std::vector<std::byte> TakeFromClipboard(CallRecord &call, unsigned format) {

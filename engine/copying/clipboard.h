@@ -8,9 +8,12 @@
 
 #include <cstddef>
 #include <span>
+#include <string>
 #include <vector>
 
 namespace engine {
+
+struct BookFile;
 
 struct ClipboardItem {
     unsigned format = 0;
@@ -24,6 +27,11 @@ platform::Window windowAtWork();
 // In place of all that is there. Status 13: there is no memory, 50: another program has the clipboard open.
 // What was there then stays.
 bool PutOnClipboard(CallRecord &call, std::span<const ClipboardItem> items);
+// The same for what comes from a book. It names that by its path, and the book may get another one before it
+// comes back.
+bool PutOnClipboard(CallRecord &call, const BookFile &from, std::span<const ClipboardItem> items);
+// The path that the book had when it put this there. Empty: it comes from elsewhere.
+std::string pathWhenCopied(const BookFile &book, std::span<const std::byte> stream);
 // Empty, with status 50, when there is nothing in this format.
 std::vector<std::byte> TakeFromClipboard(CallRecord &call, unsigned format);
 // A bitmap or palette that belongs to the clipboard, to be copied at once; 0: there is none.

@@ -14,6 +14,7 @@
 #include "engine/resources/resources.h"
 #include "engine/scripts/object_scripts.h"
 #include "engine/store/examine.h"
+#include "engine/text/hotwords.h"
 #include "engine/text/looks.h"
 #include "platform/files.h"
 
@@ -134,61 +135,6 @@ protected:
     Client other;
 };
 
-// Of a page that is nearly full any part of an object may be the first that finds no room.
-class FullPageTest : public CopyingTest {
-protected:
-    void showNewPage() {
-        DispatchSend(call, book().record.get(), objectMessage::newPage, layer->background->reference.number(),
-                     1);
-        CDBVIEWPAGE(call, client, pageKind::position, 1);
-        layer = threadOf(client)->page;
-    }
-    // Until it works there is a little more room each time.
-    void tryOnFullPage(const std::function<bool()> &work) {
-        std::vector<Near<void>> fillings;
-        while (const Near<void> filling = OBJNEWNEAR(call, layer->record, 4)) fillings.push_back(filling);
-        while (!fillings.empty() && !work()) {
-            EXPECT_EQ(call.status, status::recordTooLarge);
-            OBJFREENEAR(call, layer->record, fillings.back());
-            fillings.pop_back();
-        }
-        for (const Near<void> filling : fillings) OBJFREENEAR(call, layer->record, filling);
-    }
-};
-
-TEST_F(FullPageTest, TakesAnObjectWholeOrNotAtAll) {
-    fillPage();
-    showPictures();
-    std::vector<ObjectStream> streams;
-    for (const ObjectPlace place : objectsOf(call, *layer->page()))
-        streams.push_back(SerialWriteObjects(call, *layer, std::array{nearRecord(layer->record, place)}));
-    showNewPage();
-    for (const ObjectStream &stream : streams) {
-        std::vector<PageObject *> arrived;
-        tryOnFullPage([&] {
-            arrived = SerialReadObjects(call, *layer, stream, ObjectIds::kept);
-            return !arrived.empty();
-        });
-        ASSERT_FALSE(arrived.empty());
-        // Its script may lie elsewhere, and some records have a few bytes more than they need.
-        EXPECT_GE(SerialWriteObjects(call, *layer, arrived).size(), stream.size())
-            << "class " << classOf(arrived[0]);
-        std::ranges::for_each(arrived, FreeObject);
-    }
-}
-
-TEST_F(FullPageTest, APictureBecomesABitmapWithAllThatItHas) {
-    showNewPage();
-    Picture *const picture = newPicture(call, layer->record, someDrawing());
-    ASSERT_TRUE(picture && PutInFront(call, layer->record, *picture));
-    decorate(*picture, 3);
-    tryOnFullPage([&] { return DispatchSend(call, picture, objectMessage::convertToBitmap, client) != 0; });
-    const PageObject *const made = last(objectClass::PaintObject);
-    ASSERT_TRUE(made);
-    EXPECT_EQ(nearText(made, made->name), "object");
-    EXPECT_TRUE(made->script && made->userProperties && made->dragDrop);
-}
-
 TEST_F(CopyingTest, APageIsTheSameInAnotherBook) {
     fillPage();
     const ObjectStream stream = SerialWritePage(call, *layer, true);
@@ -232,6 +178,66 @@ TEST_F(CopyingTest, APageIsTheSameWhenItHasBeenPacked) {
     EXPECT_TRUE(SerialWritePage(call, *layer, true) == page);
     goOn();
     EXPECT_TRUE(SerialWritePage(call, *layer, true) == page);
+}
+
+TEST_F(CopyingTest, ObjectsComeWholeOrNotAtAll) {
+    fillPage();
+    showPictures();
+    {
+        Text text(call, static_cast<data::Field &>(*last(objectClass::Field)));
+        EXPECT_TRUE(HotwordCreate(text, {2, 6})) << int{call.status};
+    }
+    const std::string_view items = "one\r\ntwo", line = "two";
+    PageObject &combo = add(objectClass::ComboBox, {100, 2000, 900, 2500});
+    set(combo, property::dropdownitems, &items);
+    set(combo, property::text, &line);
+    const auto newPage = [&] {
+        DispatchSend(call, book().record.get(), objectMessage::newPage, 0, 9);
+        return FindPageLayer(call, book(), pageKind::last, {});
+    };
+    const LayerPointer there = newPage(), empty = newPage();
+    // Where a script or picture lies depends on the room, too.
+    const auto onEmptyPage = [&](const ObjectStream &stream) {
+        const std::vector<PageObject *> copies = SerialReadObjects(call, *empty, stream, ObjectIds::kept);
+        const ObjectStream copied = SerialWriteObjects(call, *empty, copies);
+        std::ranges::for_each(copies, FreeObject);
+        return copied;
+    };
+
+    std::vector<Near<void>> blocks;
+    while (const Near<void> block = OBJNEWNEAR(call, there->record, 16)) blocks.push_back(block);
+    for (const ObjectPlace place : objectsOf(call, *layer->page())) {
+        PageObject *const object = nearRecord(layer->record, place);
+        const ObjectStream stream = SerialWriteObjects(call, *layer, {&object, 1});
+        if (stream.empty()) continue; // this class can't travel
+        std::vector<PageObject *> copies;
+        size_t freed = 0;
+        for (; copies.empty() && freed < blocks.size(); ++freed) {
+            OBJFREENEAR(call, there->record, blocks[freed]);
+            copies = SerialReadObjects(call, *there, stream, ObjectIds::kept);
+        }
+        ASSERT_EQ(copies.size(), 1U) << classOf(object);
+        EXPECT_TRUE(onEmptyPage(SerialWriteObjects(call, *there, copies)) == onEmptyPage(stream))
+            << classOf(object);
+        FreeObject(copies.front());
+        for (size_t i = 0; i < freed; ++i) blocks[i] = OBJNEWNEAR(call, there->record, 16);
+    }
+}
+
+TEST_F(CopyingTest, ADrawingBecomesABitmapWithAllThatItHasOrStays) {
+    Picture *const drawing = newPicture(call, layer->record, someDrawing());
+    ASSERT_TRUE(drawing && PutInFront(call, layer->record, *drawing));
+    decorate(*drawing, 3);
+    std::vector<Near<void>> blocks;
+    while (const Near<void> block = OBJNEWNEAR(call, layer->record, 16)) blocks.push_back(block);
+    for (; !blocks.empty() && !send(*drawing, objectMessage::convertToBitmap, client); blocks.pop_back()) {
+        EXPECT_EQ(call.status, status::recordTooLarge);
+        OBJFREENEAR(call, layer->record, blocks.back());
+    }
+    const PageObject *const bitmap = last(objectClass::PaintObject);
+    ASSERT_TRUE(bitmap);
+    EXPECT_EQ(nearText(bitmap, bitmap->name), "object");
+    EXPECT_TRUE(bitmap->script && bitmap->userProperties && bitmap->dragDrop);
 }
 
 // A page that comes alone finds the fields for its words by their names, wherever these lie on its new

@@ -183,7 +183,8 @@ bool writeUserProperties(CallRecord &call, const void *object, WriteBuffer &to) 
         userPropertiesOf(call, object, partsOf(object)->userProperties);
     std::erase_if(properties, [](const UserPropertyBytes &each) { return each.name == storedPictures; });
     const BookFile &book = *bookOfObject(object);
-    const auto withPath = [&](std::string_view text) { return withOwnPath(text, book.path); };
+    const std::string_view path = to.ids == ObjectIds::kept ? "" : std::string_view(book.path);
+    const auto withPath = [&](std::string_view text) { return withOwnPath(text, path); };
     std::vector<data::UserProperty> entries;
     for (UserPropertyBytes &each : properties) {
         const bool isWhole = changeStoredReferences(each.bytes, withPath);
@@ -236,7 +237,9 @@ bool readUserProperties(CallRecord &call, const void *object, ReadBuffer &from) 
             bytes = takeSized(value, from);
         }
         if (entry.spare == forOwnBook && !isFromBook(book, from)) continue;
-        changeStoredReferences(bytes, [&](std::string_view text) { return withoutOwnPath(text, book.path); });
+        changeStoredReferences(bytes, [&](std::string_view text) {
+            return withoutOwnPath(withoutOwnPath(text, book.path), from.earlierPath());
+        });
         const std::string_view text(reinterpret_cast<const char *>(name.data()), name.size());
         if (from.isGood() && !setUserPropertyBytes(call, object, partsOf(object)->userProperties,
                                                    text.substr(0, text.find('\0')), bytes))
@@ -249,8 +252,8 @@ bool readUserProperties(CallRecord &call, const void *object, ReadBuffer &from) 
 
 namespace {
 
-// A new book has no path yet. It is known by its stamp, as long as this engine runs, also when it has got a
-// path since.
+// A new book has no path yet, and one to which something comes back may have got another. It is known by its
+// stamp, as long as this engine runs.
 constexpr uint16_t withoutPath = 0xFFFF;
 
 struct EngineIdentity {
@@ -264,7 +267,7 @@ struct EngineIdentity {
 } // namespace
 
 void writeBookIdentity(const BookFile &book, WriteBuffer &to) {
-    if (!book.path.empty()) return to.putText(book.path);
+    if (!book.path.empty() && to.ids != ObjectIds::kept) return to.putText(book.path);
     to.putWord(withoutPath);
     to.putBlock(platform::shared<EngineIdentity>().bytes);
     to.putLong(book.stamp);
@@ -277,7 +280,9 @@ bool isFromBook(const BookFile &book, ReadBuffer &from) {
         const uint32_t stamp = from.longWord();
         return std::ranges::equal(engine, platform::shared<EngineIdentity>().bytes) && stamp == book.stamp;
     }
-    return std::ranges::equal(from.bytes(length), std::as_bytes(std::span(book.path)));
+    const auto bytes = from.bytes(length);
+    const std::string_view path(reinterpret_cast<const char *>(bytes.data()), bytes.size());
+    return path == book.path || (path == from.earlierPath() && !path.empty());
 }
 
 // ---- Resources ----

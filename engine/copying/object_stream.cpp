@@ -169,9 +169,11 @@ void FreeObject(void *object) {
 
 // ---- Several ----
 
-ObjectStream SerialWriteObjects(CallRecord &call, const Layer &layer, std::span<PageObject *const> objects) {
+ObjectStream SerialWriteObjects(CallRecord &call, const Layer &layer, std::span<PageObject *const> objects,
+                                ObjectIds ids) {
     call.status = 0;
     WriteBuffer to(*layer.book->classes);
+    to.ids = ids;
     to.putWord(static_cast<uint16_t>(objects.size()));
     for (PageObject *const object : objects)
         if (!SerialWriteObject(call, object, to)) return {};

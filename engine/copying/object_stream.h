@@ -25,7 +25,7 @@ std::byte *SerialReadObject(CallRecord &call, void *layer, ReadBuffer &from);
 
 // Objects of a page or background. Empty with a status.
 ObjectStream SerialWriteObjects(CallRecord &call, const Layer &layer,
-                                std::span<data::PageObject *const> objects);
+                                std::span<data::PageObject *const> objects, ObjectIds ids = ObjectIds::fresh);
 // Makes them in the segment of a page or background, but not yet among its objects: message insertObject does
 // that. Empty, with a status, when not all can be made.
 std::vector<data::PageObject *> SerialReadObjects(CallRecord &call, Layer &layer, const ObjectStream &stream,

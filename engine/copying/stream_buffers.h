@@ -23,6 +23,11 @@ struct BookFile;
 // A finished one.
 using ObjectStream = std::vector<std::byte>;
 
+enum class ObjectIds {
+    fresh, // the objects are new
+    kept,  // they come back to the page that they have left, or come with all of it
+};
+
 class WriteBuffer {
 public:
     // The stream begins with the classes of the book: others may know them by other ids.
@@ -49,6 +54,9 @@ public:
 
     ObjectStream finish();
 
+    // Kept: they come back to this book, whatever path it has by then.
+    ObjectIds ids = ObjectIds::fresh;
+
 private:
     template<class Number>
     void put(const Number &number) {
@@ -59,17 +67,15 @@ private:
     ObjectStream stream_;
 };
 
-enum class ObjectIds {
-    fresh, // the objects are new
-    kept,  // they come back to the page that they have left, or come with all of it
-};
-
 class ReadBuffer {
 public:
     // For the book into which is read. The stream must stay where it is.
     ReadBuffer(std::span<const std::byte> stream, BookFile &book);
     ReadBuffer(const ReadBuffer &) = delete;
     ReadBuffer &operator=(const ReadBuffer &) = delete;
+
+    // That of the same book when this was copied, if it has got another one since; or else empty.
+    const std::string &earlierPath() const { return earlierPath_; }
 
     // 0, or the first thing that was wrong: 60, the stream is damaged, or 1, there is no such class here.
     uint8_t status() const { return status_; }
@@ -132,6 +138,7 @@ private:
         std::string_view name, library;
     };
     BookFile &book_;
+    std::string earlierPath_;
     std::vector<Class> classes_;
     uint8_t status_ = 0;
     int depth_ = 0;

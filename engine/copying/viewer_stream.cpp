@@ -42,8 +42,9 @@ bool readViewer(CallRecord &call, Viewer &viewer, ReadBuffer &from) {
     written.id = viewer.id;
     viewer = written;
     if (!setNearText(call, &viewer, viewer.caption, from.text()) ||
-        !setNearText(call, &viewer, viewer.defaultPage,
-                     withoutOwnPath(from.text(), bookOfObject(&viewer)->path)) ||
+        !setNearText(
+            call, &viewer, viewer.defaultPage,
+            withoutOwnPath(withoutOwnPath(from.text(), bookOfObject(&viewer)->path), from.earlierPath())) ||
         !readScript(call, &viewer, from) || !readUserProperties(call, &viewer, from))
         return false;
     viewer.icon = readResource(call, &viewer, resourceType::icon, icon, from);

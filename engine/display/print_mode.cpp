@@ -1,10 +1,12 @@
 #include "engine/display/print_mode.h"
 
 #include "engine/text/fonts.h"
+#include "engine/text/walk.h"
 
 namespace engine {
 
-PrintPass::PrintPass(platform::DeviceContext printer, int scale, bool inColor) {
+PrintPass::PrintPass(platform::DeviceContext printer, int scale, bool inColor)
+    : placeholders_{placeholderText(1), placeholderText(2), placeholderText(3)} {
     printMode() = {true, inColor, utilities::GETGDIMETRICS()};
     utilities::INITMETRICS(printer, {}, scale, true);
 }
@@ -12,6 +14,8 @@ PrintPass::~PrintPass() {
     utilities::RESTOREGDIMETRICS(printMode().screen);
     printMode() = {};
     FontsDropPrinted();
+    for (int kind = 1; kind <= 3; ++kind)
+        placeholderText(kind) = placeholders_[static_cast<size_t>(kind - 1)];
 }
 
 PrintPause::PrintPause() : before_(printMode()), conversions_(utilities::GETGDIMETRICS()) {

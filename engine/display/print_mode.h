@@ -5,6 +5,9 @@
 #include "platform/machine.h"
 #include "utilities/units.h"
 
+#include <array>
+#include <string>
+
 namespace engine {
 
 struct PrintMode {
@@ -26,6 +29,9 @@ public:
     ~PrintPass();
     PrintPass(const PrintPass &) = delete;
     PrintPass &operator=(const PrintPass &) = delete;
+
+private:
+    std::array<std::string, 3> placeholders_; // in texts that are edited, not on this sheet
 };
 
 // Scripts run in the midst of a pass: meanwhile everything is as on the screen.

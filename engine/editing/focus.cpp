@@ -8,6 +8,7 @@
 #include "engine/objects/object_geometry.h"
 #include "engine/objects/object_list.h"
 #include "engine/objects/page_object.h"
+#include "engine/text/hotwords.h"
 #include "engine/text/keys.h"
 #include "platform/frames/look.h"
 #include "platform/text.h"
@@ -396,7 +397,9 @@ int64_t CDBSENDFOCUS(CallRecord &call, Client client, uint16_t command, MessageV
     }
     const Reference object = focusOf(call, client);
     if (!object) return 0;
-    const int64_t answer = CDBSENDVALUEEX(call, client, object, known->message, a, b);
+    int64_t answer = 0;
+    do answer = CDBSENDVALUEEX(call, client, object, known->message, a, b);
+    while (tellHotwordsThatGo(client, object));
     const uint8_t status = call.status;
     bringUpToDate(client);
     call.status = status;

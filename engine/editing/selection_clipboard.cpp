@@ -28,14 +28,14 @@ namespace engine {
 
 namespace {
 
-bool put(CallRecord &call, std::span<const ClipboardItem> items) {
+bool put(CallRecord &call, const BookFile &book, std::span<const ClipboardItem> items) {
     for (const ClipboardItem &item : items)
         if (item.data.empty() && !item.object)
             return fail(call, call.status ? call.status : status::clipboardDataNotMade);
-    return PutOnClipboard(call, items);
+    return PutOnClipboard(call, book, items);
 }
-bool put(CallRecord &call, std::initializer_list<ClipboardItem> items) {
-    return put(call, std::span(items.begin(), items.size()));
+bool put(CallRecord &call, const BookFile &book, std::initializer_list<ClipboardItem> items) {
+    return put(call, book, std::span(items.begin(), items.size()));
 }
 
 bool isPageSelected(const Thread &thread) {
@@ -48,8 +48,9 @@ std::vector<uint32_t> selectedViewers(const Thread &thread) {
 } // namespace
 
 bool CopyPageToClipboard(CallRecord &call, Layer &page) {
-    return put(call, {{clipboardFormats().pageAndBackground, SerialWritePage(call, page, true)},
-                      {clipboardFormats().page, SerialWritePage(call, page, false)}});
+    return put(call, *page.book,
+               {{clipboardFormats().pageAndBackground, SerialWritePage(call, page, true)},
+                {clipboardFormats().page, SerialWritePage(call, page, false)}});
 }
 
 namespace {
@@ -60,7 +61,7 @@ bool copyObjects(CallRecord &call, const Layer &layer, std::span<PageObject *con
     if (call.status) return false;
     // One alone may mean something to other programs.
     if (objects.size() == 1) DispatchSend(call, objects.front(), objectMessage::addClipboardFormats, &items);
-    return put(call, items);
+    return put(call, *layer.book, items);
 }
 
 } // namespace
@@ -68,7 +69,8 @@ bool copyObjects(CallRecord &call, const Layer &layer, std::span<PageObject *con
 bool CopySelection(CallRecord &call, const Thread &thread) {
     if (isPageSelected(thread)) return CopyPageToClipboard(call, *thread.page);
     if (const std::vector<uint32_t> viewers = selectedViewers(thread); !viewers.empty())
-        return put(call, {{clipboardFormats().viewer, SerialWriteViewers(call, *thread.book, viewers)}});
+        return put(call, *thread.book,
+                   {{clipboardFormats().viewer, SerialWriteViewers(call, *thread.book, viewers)}});
     return copyObjects(call, *thread.layer(), selectedObjects(thread));
 }
 
@@ -125,16 +127,19 @@ std::vector<uint32_t> pasteObjects(CallRecord &call, Layer &layer, const ObjectS
 
 int64_t pasteObjects(CallRecord &call, Client client, const ObjectStream &stream) {
     const LayerPointer layer(threadOf(client)->layer());
-    std::vector<uint32_t> ids = pasteObjects(call, *layer, stream, false);
-    if (call.status) return 0;
+    std::vector<uint32_t> ids = pasteObjects(call, *layer, stream, false), below;
+    if (!call.status && layer->isPage()) below = pasteObjects(call, *layer->background, stream, true);
+    if (call.status) { // whoever makes room tries again with all of them
+        const UndoSuspended building;
+        CallRecord own;
+        RemoveObjects(own, *layer, ids);
+        return 0;
+    }
     const UndoGroup together(client);
     if (!ids.empty()) RecordNewObjects(*layer, ids, objectsChange::pasted);
-    if (layer->isPage()) {
-        const std::vector<uint32_t> below = pasteObjects(call, *layer->background, stream, true);
-        if (!below.empty()) RecordNewObjects(*layer->background, below, objectsChange::pasted);
-    }
+    if (!below.empty()) RecordNewObjects(*layer->background, below, objectsChange::pasted);
     selectObjects(client, std::move(ids));
-    return !call.status;
+    return 1;
 }
 
 Picture *pictureFromClipboard(CallRecord &call, std::byte *layer, unsigned format) {

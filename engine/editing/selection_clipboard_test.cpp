@@ -70,6 +70,12 @@ TEST_F(SelectionClipboardTest, RecordFieldsFindTheBackground) {
     undo();
     EXPECT_EQ(count(*page), 0);
     EXPECT_EQ(count(*layer), 2);
+
+    while (OBJNEWNEAR(call, layer->record, 16)) {
+    }
+    EXPECT_EQ(select(command::paste, clipboardFormats().objects), 0);
+    EXPECT_EQ(call.status, status::recordTooLarge);
+    EXPECT_EQ(count(*page), 0) << "all come, or none";
 }
 
 TEST_F(SelectionClipboardTest, ViewersAreCopied) {

@@ -1,7 +1,9 @@
 // What clients do to what is selected.
 #include "data/commands.h"
+#include "engine/books/book_file.h"
 #include "engine/books/viewers.h"
 #include "engine/classes/class_table.h"
+#include "engine/clients/after_call.h"
 #include "engine/clients/references.h"
 #include "engine/clients/target.h"
 #include "engine/copying/copies.h"
@@ -575,15 +577,18 @@ int64_t CDBSENDSELECT(CallRecord &call, Client client, uint16_t command, Message
         return 0;
     }
     if (!enter(call, client)) return 0;
-    const LayerPointer kept(context().thread->layer()); // clients may turn the page meanwhile
-    const KeepInMemory atWork(kept->record);
-    const int64_t answer = known->run({call, client, command, a, b});
-    const uint8_t status = call.status;
-    if (known->afterwards == closesUndo) closeUndoRecord(client);
-    if (!status && known->afterwards != silent) reportSelection(client);
-    CDBSYNCSCREENS(call, client);
-    call.status = status;
-    return status ? 0 : answer;
+    return runCall(call, [&] {
+        const BookUse use(*context().book);
+        const LayerPointer kept(context().thread->layer()); // clients may turn the page meanwhile
+        const KeepInMemory atWork(kept->record);
+        const int64_t answer = known->run({call, client, command, a, b});
+        const uint8_t status = call.status;
+        if (known->afterwards == closesUndo) closeUndoRecord(client);
+        if (!status && known->afterwards != silent) reportSelection(client);
+        CDBSYNCSCREENS(call, client);
+        call.status = status;
+        return status ? 0 : answer;
+    });
 }
 
 int64_t CDBGETSELECTPROP(CallRecord &call, Client client, uint16_t property, MessageValue a, MessageValue b) {

@@ -2,6 +2,7 @@
 
 #include "data/commands.h"
 #include "engine/books/book_file.h"
+#include "engine/clients/after_call.h"
 #include "engine/clients/client_data.h"
 #include "engine/clients/references.h"
 #include "engine/clients/target.h"
@@ -174,8 +175,10 @@ void forgetUndo(const BookFile &book) {
 
 namespace {
 
-// The newest first. One that fails is kept, with those before it.
+// The newest first. One that fails is kept, with those before it. Objects that others have deleted since need
+// nothing back: that is a failure only when there are no others.
 bool takeBack(CallRecord &call, Changes &changes, const Changes &recorded) {
+    bool isAnyDone = false;
     for (; !changes.empty(); changes.pop_back()) {
         const size_t before = recorded.size();
         const bool isDone = callWithRoom(call, [&] {
@@ -183,9 +186,11 @@ bool takeBack(CallRecord &call, Changes &changes, const Changes &recorded) {
             changes.back()->undo(call);
             return !call.status;
         });
-        if (!isDone) return false;
+        if (!isDone && call.status != status::objectNotFound) return false;
+        isAnyDone |= isDone;
         for (size_t i = before; i < recorded.size(); ++i) recorded[i]->isRedo = !changes.back()->isRedo;
     }
+    if (isAnyDone) call.status = 0;
     return true;
 }
 
@@ -247,7 +252,12 @@ void keepUndo(Client client, std::shared_ptr<UndoLog> log) {
 int64_t CDBSENDUNDO(CallRecord &call, Client client, uint16_t command) {
     if (!CdbEnterClient(call, client, ClientKind::any) || !showsSomething(context().thread)) return 0;
     switch (command) {
-    case data::command::undo: undo(call, client); break;
+    case data::command::undo:
+        runCall(call, [&] {
+            const BookUse use(*context().book);
+            return undo(call, client);
+        });
+        break;
     case data::command::closeRecord: closeUndoRecord(client); break;
     case data::command::openGroup: openUndoGroup(client); return 0;
     case data::command::closeGroup:

@@ -125,6 +125,30 @@ TEST_F(UndoTest, NothingOfARemovedObjectStaysInItsPage) {
     EXPECT_EQ(nearRecord(layer->record, place), nullptr);
 }
 
+TEST_F(UndoTest, PassesOverWhatOthersHaveDeleted) {
+    select(command::selectAll);
+    CDBSETSELECTPROP(call, client, property::fillColor, 0x0000FF);
+    {
+        const UndoSuspended others;
+        ASSERT_TRUE(RemoveObjects(call, *layer, {&ids[1], 1}));
+    }
+    for (const int64_t color : {0xFFFFFF, 0x0000FF}) {
+        undo();
+        EXPECT_EQ(get(*object(ids[0]), property::fillColor), color);
+        EXPECT_EQ(get(*object(ids[2]), property::fillColor), color);
+    }
+
+    select(command::selectAll);
+    select(command::duplicate, 10);
+    const uint32_t one = selectedObjects(*threadOf(client)).front()->id;
+    {
+        const UndoSuspended others;
+        ASSERT_TRUE(RemoveObjects(call, *layer, {&one, 1}));
+    }
+    undo();
+    EXPECT_EQ(objectsOf(call, *layer->page()).size(), 2U);
+}
+
 TEST_F(UndoTest, OnlyTheLastCommandIsKept) {
     CdbEnterClient(call, client, ClientKind::any);
     set(*object(ids[0]), property::fillColor, 1);

@@ -310,12 +310,15 @@ int64_t readStream(ButtonRequest button, ReadBuffer *from) {
     if (!setNearText(button.call, button.record, button->caption, from->text())) return 0;
     button->format = readFont(button.call, button.record, 0, *from);
     if (hasGraphics) {
+        const auto sent = from->record<ButtonGraphics>();
         ButtonGraphics *const graphics = makeGraphics(button);
         if (!graphics) return 0;
-        *graphics = from->record<ButtonGraphics>();
+        *graphics = sent;
+        for (const auto slot : graphicSlots) (graphics->*slot).resource = 0;
         for (const auto slot : graphicSlots) {
-            data::GraphicSlot &read = graphics->*slot;
-            read.resource = readResource(button.call, button.record, read.type, read.resource, *from);
+            const data::GraphicSlot &old = sent.*slot;
+            (graphics->*slot).resource =
+                readResource(button.call, button.record, old.type, old.resource, *from);
         }
     }
     return button.passOn();

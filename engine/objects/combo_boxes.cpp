@@ -156,8 +156,8 @@ int64_t writeStream(ComboRequest combo, WriteBuffer *to) {
     return combo.passOn();
 }
 int64_t readStream(ComboRequest combo, ReadBuffer *from) {
-    SerialReadText(combo.call, combo.record, *combo, combo->items, *from);
-    return combo.passOn();
+    const bool hasItems = SerialReadText(combo.call, combo.record, *combo, combo->items, *from);
+    return hasItems ? combo.passOn() : 0; // what follows would forget why there is no room
 }
 
 // ---- The mouse ----
@@ -214,12 +214,13 @@ int64_t character(AnyRequest &request) {
     // The next item that begins so; behind the last one it starts again.
     const std::vector<std::string> items = itemsOf(*combo);
     const std::string letter(1, static_cast<char>(typed));
-    int found = findItem(items, letter, combo->selectedItem + 1);
+    const int shown = shownItem(*combo);
+    int found = findItem(items, letter, shown + 1);
     if (found < 0) found = findItem(items, letter);
-    if (found < 0 || found == combo->selectedItem) return 0;
+    if (found < 0 || found == shown) return 0;
     if (!showInComboList(request.record, found))
         chooseItem(context().instance->number, Reference(ReferenceFromObject(request.call, request.record)),
-                   found);
+                   found, shown);
     return 0;
 }
 
@@ -396,21 +397,27 @@ int findItem(const std::vector<std::string> &items, std::string_view text, int f
     return found;
 }
 
-void chooseItem(Client client, const Reference &reference, int item) {
+int shownItem(ComboBox &combo) {
+    CallRecord own;
+    const std::vector<std::string> items = itemsOf(combo);
+    const int item = combo.selectedItem;
+    const bool isThere = item >= 0 && static_cast<size_t>(item) < items.size();
+    return isThere && Text(own, combo).characters() == items[static_cast<size_t>(item)] ? item : -1;
+}
+
+void chooseItem(Client client, const Reference &reference, int item, int before) {
     CallRecord own;
     std::string words;
-    bool isNew = false;
     {
         const Target target(own, reference);
         auto *const combo = reinterpret_cast<ComboBox *>(target.record());
         const std::vector<std::string> items = combo ? itemsOf(*combo) : std::vector<std::string>();
         if (item < 0 || static_cast<size_t>(item) >= items.size()) return;
         words = items[static_cast<size_t>(item)];
-        isNew = combo->selectedItem != item;
     }
     const std::string_view text = words;
     CDBSETVALUEEX(own, client, reference, property::text, &text);
-    if (own.status || !isNew) return;
+    if (own.status || item == before) return;
     {
         const Target target(own, reference);
         auto *const combo = reinterpret_cast<ComboBox *>(target.record());

@@ -35,7 +35,11 @@ std::vector<std::string> itemsOf(const data::ComboBox &combo);
 // other. Letter case does not count. -1: there is none.
 int findItem(const std::vector<std::string> &items, std::string_view text, int from = 0);
 
-// The line becomes that item. Scripts learn of another choice than before.
-void chooseItem(Client client, const Reference &combo, int item);
+// The chosen item, while the line shows it. -1: scripts have changed the one or the other, or the user has
+// typed.
+int shownItem(data::ComboBox &combo);
+
+// The line becomes that item. Scripts learn of another choice than the one that was shown before.
+void chooseItem(Client client, const Reference &combo, int item, int before);
 
 } // namespace engine

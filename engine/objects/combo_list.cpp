@@ -40,6 +40,7 @@ struct OpenList {
     Client client;
     Window owner, list; // the owner hears of what the user does in the list
     std::string before; // the line of the combo box
+    int chosen = -1;    // the item that it was
     UndoStep typed;     // the same, to be brought back by Undo
     platform::ColorRef textColor = 0, ground = 0;
     bool isHeld = false;
@@ -110,6 +111,14 @@ void takeItems(const OpenList &list) {
     CDBSYNCSCREENS(own, list.client);
 }
 
+// When the combo box has gone with its list, its page still hears of that, and the book.
+void tellLeft(const OpenList &list) {
+    CallRecord own;
+    const bool isThere = static_cast<bool>(Target(own, list.combo));
+    sendScriptMessage(list.client, data::message::LeaveDropDown,
+                      isThere ? list.combo : Reference(CDBLAYEROFVALUE(own, list.combo)));
+}
+
 void leave(ListEnd end) {
     if (!lists().open) return;
     const OpenList list = *lists().open;
@@ -126,9 +135,9 @@ void leave(ListEnd end) {
     remove(list);
     if (takesItem) {
         keepTyped(list);
-        chooseItem(list.client, list.combo, item);
+        chooseItem(list.client, list.combo, item, list.chosen);
     }
-    sendScriptMessage(list.client, data::message::LeaveDropDown, list.combo);
+    afterCall([=] { tellLeft(list); });
     CallRecord own;
     CDBSYNCSCREENS(own, list.client);
 }
@@ -164,7 +173,9 @@ LResult COMBOWNDPROC(Window window, unsigned message, WParam wParam, LParam lPar
             break;
         case platform::listChosen: leave(ListEnd::chosen); break;
         case platform::listLeft:
-            if (isMouseOver(*all.open)) all.closed = all.open->name;
+            // Not when the user goes to another program.
+            if (platform::GetKeyState(platform::VK_LBUTTON) < 0 && isMouseOver(*all.open))
+                all.closed = all.open->name;
             leave(ListEnd::left);
             break;
         default: break;
@@ -216,6 +227,7 @@ const FontTableEntry &fontOf(data::ComboBox &combo) {
 }
 
 void takeLook(data::ComboBox &combo, OpenList &open) {
+    open.chosen = shownItem(combo);
     CallRecord own;
     const Text text(own, combo);
     open.before = text.characters();

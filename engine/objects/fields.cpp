@@ -162,7 +162,7 @@ void clear(FieldRequest field) {
     if (!text.edit() || text.selectsLines()) return;
     if (text.edit()->selection().isEmpty())
         TextKeyDown(text, platform::VK_DELETE, 0);
-    else if (tellHotwordsThatGo(text, text.edit()->selection()) && TextUndoRecord(text, textChange::clear))
+    else if (haveHotwordsHeard(text, text.edit()->selection()) && TextUndoRecord(text, textChange::clear))
         TextDeleteSelection(text);
 }
 bool cut(FieldRequest field) {

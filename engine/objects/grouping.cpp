@@ -8,6 +8,7 @@
 #include "engine/objects/groups.h"
 #include "engine/objects/object_changes.h"
 #include "engine/objects/page_object.h"
+#include "engine/scripts/notify_tables.h"
 
 #include <algorithm>
 
@@ -129,8 +130,12 @@ bool dissolve(CallRecord &call, Layer &layer, uint32_t id) {
     std::byte *const holder = listAround(*group);
     const std::vector<uint32_t> members = idsOf(reinterpret_cast<std::byte *>(group));
     std::vector<uint32_t> order = idsOf(holder);
-    if (!scatter(call, holder, static_cast<Group &>(*group))) return false;
-    ObjectStream alone = SerialWriteObjects(call, layer, {&group, 1});
+    if (!scatter(call, holder, static_cast<Group &>(*group))) {
+        CallRecord own;
+        NotifyEntriesRegister(own, group); // it stays, and goes on hearing what it has asked for
+        return false;
+    }
+    ObjectStream alone = SerialWriteObjects(call, layer, {&group, 1}, ObjectIds::kept);
     IdTableRemove(call, layer.record, layer.page()->ids, id);
     FreeObject(group);
     DamageLayer(layer.record);

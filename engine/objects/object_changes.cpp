@@ -57,7 +57,7 @@ RemovedObjects takeOut(CallRecord &call, Layer &layer, std::span<const uint32_t>
         objects.push_back(find(call, layer, id));
         if (!objects.back()) return removed;
     }
-    if (isRecorded()) removed.stream = SerialWriteObjects(call, layer, objects);
+    if (isRecorded()) removed.stream = SerialWriteObjects(call, layer, objects, ObjectIds::kept);
     call.status = 0;
     for (const uint32_t id : ids) {
         CallRecord own;
@@ -87,10 +87,11 @@ bool insertAll(CallRecord &call, Layer &layer, std::span<PageObject *const> obje
     size_t left = objects.size();
     while (left > 0 && !call.status) {
         --left;
-        const PageObject *const group = places[left].group ? find(call, layer, *places[left].group) : nullptr;
-        if (!call.status)
-            DispatchSend(call, layer.record, objectMessage::insertObject, places[left].index,
-                         pack(placeOf(*objects[left]), group ? placeOf(*group) : 0));
+        // What has been in a group that others have deleted comes back onto the page.
+        const PageObject *const group =
+            places[left].group ? objectWithId(layer, *places[left].group) : nullptr;
+        DispatchSend(call, layer.record, objectMessage::insertObject, places[left].index,
+                     pack(placeOf(*objects[left]), group ? placeOf(*group) : 0));
     }
     if (!call.status) return true;
     const uint8_t status = call.status;
@@ -129,10 +130,14 @@ public:
     void undo(CallRecord &call) override {
         RemovedObjects removed;
         if (!LayerLoad(call, *layer_)) return;
-        if (areGone())
+        if (areGone()) {
             putBack(call, *layer_, removed_);
-        else
+        } else {
+            const auto hasGone = [&](uint32_t id) { return !objectWithId(*layer_, id); };
+            if (std::ranges::all_of(ids_, hasGone)) return void(fail(call, status::objectNotFound));
+            std::erase_if(ids_, hasGone);
             removed = takeOut(call, *layer_, ids_);
+        }
         if (call.status) return;
         if (areGone() || !removed.isEmpty())
             RecordChange(std::make_unique<ObjectsChange>(inverse(kind), layer_, ids_, std::move(removed)));

@@ -124,7 +124,9 @@ int64_t initialise(PictureRequest picture, MessageValue, const PageRect *drawn) 
 }
 
 int64_t writeStream(PictureRequest picture, WriteBuffer *to) {
-    to->putBlock(std::as_bytes(nearBytes(picture.record, picture->colors.offset)));
+    const size_t size = sizeof(data::PictureColors) + picture->colorCount * sizeof(data::StoredColor);
+    const auto colors = nearBytes(picture.record, picture->colors.offset); // may be longer
+    to->putBlock(std::as_bytes(colors.first(std::min(size, colors.size()))));
     to->putBlock(picture->data ? PictureLoadData(picture.call, *picture) : std::vector<std::byte>());
     return picture.passOn();
 }
@@ -136,8 +138,8 @@ int64_t readStream(PictureRequest picture, ReadBuffer *from) {
         picture->colors.offset =
             OBJNEWNEAR(picture.call, picture.record, static_cast<uint32_t>(colors.size())).offset;
         if (!picture->colors) return 0;
-        std::ranges::copy(colors,
-                          std::as_writable_bytes(nearBytes(picture.record, picture->colors.offset)).begin());
+        const auto place = nearBytes(picture.record, picture->colors.offset);
+        std::memcpy(place.data(), colors.data(), std::min(place.size(), colors.size()));
     }
     if (!data.empty() && !PictureStoreData(picture.call, *picture, data, true)) return 0;
     return picture.passOn();
@@ -176,7 +178,7 @@ void stops(PictureRequest picture) {
 // ---- Conversion ----
 
 // What an object keeps when another one takes its place. Its name, script and properties are its own. False,
-// with a status: they have no room.
+// with a status: there is no room for all of it.
 bool takeOver(CallRecord &call, PageObject &from, PageObject &to, BookFile &book) {
     constexpr uint16_t properties[] = {
         property::defaultAllowDrag, property::defaultAllowDrop, property::dragImage,    property::noDropImage,
@@ -190,9 +192,8 @@ bool takeOver(CallRecord &call, PageObject &from, PageObject &to, BookFile &book
     if (call.status) return false;
     for (const uint16_t property : properties) {
         const int64_t value = DispatchGet(call, &from, property);
-        if (call.status) continue;
-        DispatchSet(call, &to, property, value);
-        if (call.status) return false;
+        if (!call.status) DispatchSet(call, &to, property, value);
+        if (call.status == status::recordTooLarge) return false;
     }
     placeObject(to, onPage(from.bounds));
     WriteBuffer written(*book.classes);
@@ -217,7 +218,11 @@ int convertToBitmap(PictureRequest picture, Client client) {
     Picture *const made =
         newPicture(call, layer->record, {.kind = ImportedPicture::bitmap, .data = dib.packed()});
     if (!made) return 0;
-    if (!takeOver(call, *picture, *made, *layer->book)) return FreeObject(made), 0;
+    if (!takeOver(call, *picture, *made, *layer->book)) {
+        const uint8_t status = call.status;
+        FreeObject(made);
+        return fail(call, status);
+    }
     const uint32_t id = picture->id;
     const data::Group *const group = groupOf(*picture);
     const uint16_t groupPlace = group ? placeOf(*group) : uint16_t{0};

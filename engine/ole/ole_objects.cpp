@@ -49,10 +49,8 @@ int64_t readStream(OleRequest object, ReadBuffer *from) {
     const OleReference reference = OleReference::from(from->text());
     const auto data = from->block();
     if (!from->isGood() || !setReference(object.call, *object, reference)) return 0;
-    if (!data.empty()) {
-        if (!storeOleData(object.call, *object, data)) return 0;
-        if (const auto content = platform::readOleContent(data)) storeOleColors(*object, *content);
-    }
+    if (!data.empty() && !storeOleData(object.call, *object, data)) return 0;
+    if (const auto content = platform::readOleContent(data)) storeOleColors(*object, *content);
     return object.passOn();
 }
 

@@ -12,6 +12,7 @@
 
 namespace engine {
 
+struct GoingHotwords; // hotwords.h
 struct Instance;
 
 // How characters look: in the default format and colour of the text, as far as nothing is said.
@@ -42,6 +43,7 @@ struct TextEdit {
     // Typed characters that are painted together with the next ones, which wait already.
     int unpainted = 0;
     platform::Rect unpaintedArea;
+    std::shared_ptr<GoingHotwords> going; // that the running command would take away
 
     TextRange selection() const { return {std::min(anchor, caret), std::max(anchor, caret)}; }
 };

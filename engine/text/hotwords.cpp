@@ -7,6 +7,7 @@
 #include "engine/clients/references.h"
 #include "engine/clients/target.h"
 #include "engine/copying/object_stream.h"
+#include "engine/editing/focus.h"
 #include "engine/objects/hotword_class.h"
 #include "engine/objects/object_list.h"
 #include "engine/text/caret.h"
@@ -170,26 +171,45 @@ bool HotwordSetText(Text &text, HotwordPlace hotword, std::string_view words) {
     return text.replace(range, words, styleBefore(text, range.from + 1));
 }
 
-bool tellHotwordsThatGo(Text &text, TextRange range, HotwordPlace stays) {
+struct GoingHotwords {
+    std::vector<Reference> hotwords;
+    std::string characters; // of their text
+    TextRange selected;
+    bool haveHeard = false;
+};
+
+bool haveHotwordsHeard(Text &text, TextRange range, HotwordPlace stays) {
     if (range.isEmpty() || !text.edit() || classOf(&text.field()) == objectClass::RecordField) return true;
     const size_t first = text.runAt(range.from), last = text.runAt(range.to - 1);
-    std::vector<Reference> going;
+    GoingHotwords going{.characters = std::string(text.characters()), .selected = text.edit()->selection()};
     for (const HotwordPlace hotword : hotwordsOf(text.runs().subspan(first, last - first + 1))) {
         const TextRange whole = HotwordRange(text, hotword);
         if (isSame(hotword, stays) || whole.from < range.from || whole.to > range.to) continue;
-        going.emplace_back(ReferenceFromObject(text.call, nearRecord(text.inSegment(), hotword)));
+        going.hotwords.emplace_back(ReferenceFromObject(text.call, nearRecord(text.inSegment(), hotword)));
     }
-    if (going.empty()) return true;
-    const std::string characters(text.characters());
-    const TextRange selected = text.edit()->selection();
-    const Client client = context().instance->number;
-    const bool isThere = text.outside([&] {
-        for (const Reference &hotword : going) {
-            ScriptMessage message{hotword};
-            CdbNotifyInstance(client, event::scriptMessage, data::message::Destroy, &message);
-        }
-    });
-    return isThere && text.edit() && text.characters() == characters && text.edit()->selection() == selected;
+    const std::shared_ptr<GoingHotwords> told = std::exchange(text.edit()->going, nullptr);
+    if (told && told->haveHeard)
+        return told->characters == going.characters && told->selected == going.selected;
+    if (going.hotwords.empty()) return true;
+    text.edit()->going = std::make_shared<GoingHotwords>(std::move(going));
+    return false;
+}
+
+bool tellHotwordsThatGo(Client client, Value focus) {
+    const auto edit = [&] {
+        const Instance *const instance = instanceOf(client);
+        const bool isThere = instance && instance->focus && Value(instance->focus->object) == focus;
+        return isThere ? instance->textEdit.get() : nullptr;
+    };
+    const std::shared_ptr<GoingHotwords> going = edit() ? std::exchange(edit()->going, nullptr) : nullptr;
+    if (!going || going->haveHeard) return false;
+    for (const Reference &hotword : going->hotwords) {
+        ScriptMessage message{hotword};
+        CdbNotifyInstance(client, event::scriptMessage, data::message::Destroy, &message);
+    }
+    going->haveHeard = true;
+    if (edit()) edit()->going = going;
+    return edit() != nullptr;
 }
 
 // ---- For the text engine ----

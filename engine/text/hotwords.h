@@ -53,9 +53,12 @@ uint32_t HotwordCreate(Text &text, TextRange range);
 // The words stay. Answers the id that it had; status 66: there is none.
 uint32_t HotwordRemoveAtCaret(Text &text);
 bool HotwordSetText(Text &text, HotwordPlace hotword, std::string_view words);
-// Before the user deletes a range: tells the scripts of hotwords that go with it, all but one that stays.
-// False: the text or the selection has changed meanwhile, and nothing may be deleted.
-bool tellHotwordsThatGo(Text &text, TextRange range, HotwordPlace stays = HotwordPlace(0));
+// Before the user deletes a range: whether the scripts of the hotwords that go with it have heard of that,
+// all but one that stays. False: nothing may be deleted. They hear of it when this call is over, and the
+// command is given again, unless they have changed the text or the selection.
+bool haveHotwordsHeard(Text &text, TextRange range, HotwordPlace stays = HotwordPlace(0));
+// After a command for the focus. True: it has waited for hotwords, which have now heard that they go.
+bool tellHotwordsThatGo(Client client, Value focus);
 
 // ---- For the text engine ----
 

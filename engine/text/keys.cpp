@@ -163,7 +163,7 @@ void TextTypeKey(Text &text, unsigned char character, uint16_t keyFlags) {
 
     if (!isReturn && !hasRoom(text, character)) return platform::MessageBeep(0);
     const TextRange selected = text.edit()->selection();
-    if (!tellHotwordsThatGo(text, selected, hotwordToType(text)) || !TextUndoRecord(text, textChange::typing))
+    if (!haveHotwordsHeard(text, selected, hotwordToType(text)) || !TextUndoRecord(text, textChange::typing))
         return;
     // Painting may wait for a few more characters, so that it never falls behind the keyboard.
     constexpr int mostUnpainted = 10;
@@ -187,7 +187,7 @@ void TextKeyDown(Text &text, uint16_t key, uint16_t keyFlags) {
     case platform::VK_DELETE: {
         TextRange range = edit->selection();
         if (range.isEmpty()) range = atCaret(text, key == platform::VK_BACK);
-        if (!range.isEmpty() && tellHotwordsThatGo(text, range) && TextUndoRecord(text, textChange::typing))
+        if (!range.isEmpty() && haveHotwordsHeard(text, range) && TextUndoRecord(text, textChange::typing))
             eraseAtCaret(text, range);
         return;
     }

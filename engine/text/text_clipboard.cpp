@@ -100,12 +100,13 @@ bool TextCopy(Text &text) {
         if (alone.type == resourceType::bitmap)
             items.push_back({clipboardFormats().chromaKey, markOf(keyColorOf(own, alone))});
     }
+    const BookFile &book = *bookOfObject(&text.field());
     bool done = false;
-    return text.outside([&] { done = PutOnClipboard(text.call, items); }) && done;
+    return text.outside([&] { done = PutOnClipboard(text.call, book, items); }) && done;
 }
 
 bool TextCut(Text &text) {
-    return !text.selectsLines() && TextCopy(text) && tellHotwordsThatGo(text, selected(text)) &&
+    return !text.selectsLines() && TextCopy(text) && haveHotwordsHeard(text, selected(text)) &&
            TextUndoRecord(text, textChange::cut) && TextDeleteSelection(text);
 }
 
@@ -195,7 +196,7 @@ int TextPaste(Text &text, unsigned format) {
     if (!text.outside([&] { data = TakeFromClipboard(call, format); }) || data.empty() || !text.edit())
         return 0;
     const TextRange replaced = text.edit()->selection();
-    if (!tellHotwordsThatGo(text, replaced, hotwordAround(text, replaced))) return 0;
+    if (!haveHotwordsHeard(text, replaced, hotwordAround(text, replaced))) return 0;
 
     const UndoStep before = TextUndoStep(text, textChange::paste);
     RichWords words = readWords(text, data, format);

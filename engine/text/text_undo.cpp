@@ -23,6 +23,7 @@ struct TextSnapshot {
         if (characters.empty()) return;
         CallRecord own;
         WriteBuffer to(*bookOfObject(&text.field())->classes);
+        to.ids = ObjectIds::kept;
         SerialWriteRuns(own, text.inSegment(), text.runs(), 0, to);
         if (!own.status) runs = to.finish();
     }

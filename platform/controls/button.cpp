@@ -24,6 +24,7 @@ private:
 
     void setCheck(int check);
     void setPressed(bool pressed);
+    bool letGo(); // whether it was held until now
     void click();
     template<class Visit>
     void forRestOfGroup(Visit visit) const; // other radio buttons
@@ -78,6 +79,14 @@ void Button::setPressed(bool pressed) {
     pressed_ = pressed;
     stateChanged(ODA_SELECT);
     UpdateWindow(window());
+}
+
+// Somebody may have taken the mouse away.
+bool Button::letGo() {
+    const bool wasHeld = std::exchange(tracking_, false) && GetCapture() == window();
+    if (wasHeld) ReleaseCapture();
+    setPressed(false);
+    return wasHeld;
 }
 
 template<class Visit>
@@ -142,14 +151,9 @@ LResult Button::handle(unsigned message, WParam wParam, LParam lParam) {
     case WM_MOUSEMOVE:
         if (tracking_ && wParam & MK_LBUTTON) setPressed(isInside());
         return 0;
-    case WM_LBUTTONUP: {
-        const bool chosen = tracking_ && isInside();
-        tracking_ = false;
-        if (GetCapture() == window()) ReleaseCapture();
-        setPressed(false);
-        if (chosen) click();
+    case WM_LBUTTONUP:
+        if (letGo() && isInside()) click();
         return 0;
-    }
     case WM_CANCELMODE:
         tracking_ = false;
         setPressed(false);
@@ -164,10 +168,7 @@ LResult Button::handle(unsigned message, WParam wParam, LParam lParam) {
         return 0;
     case WM_KEYUP:
         if (wParam != VK_SPACE || !tracking_) break;
-        tracking_ = false;
-        if (GetCapture() == window()) ReleaseCapture();
-        setPressed(false);
-        click();
+        if (letGo()) click();
         return 0;
 
     case BM_GETCHECK: return check_;

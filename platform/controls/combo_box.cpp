@@ -17,15 +17,11 @@ constexpr int fieldId = 1001, listId = 1000;
 constexpr int fieldFrame = 6; // what a field is higher than its text
 
 // Messages that the list answers under a number of its own.
-constexpr std::pair<unsigned, unsigned> listMessages[] = {{CB_DIR, LB_DIR},
-                                                          {CB_GETCOUNT, LB_GETCOUNT},
-                                                          {CB_GETCURSEL, LB_GETCURSEL},
-                                                          {CB_GETLBTEXT, LB_GETTEXT},
-                                                          {CB_GETLBTEXTLEN, LB_GETTEXTLEN},
-                                                          {CB_FINDSTRING, LB_FINDSTRING},
-                                                          {CB_FINDSTRINGEXACT, LB_FINDSTRINGEXACT},
-                                                          {CB_GETITEMDATA, LB_GETITEMDATA},
-                                                          {CB_SETITEMDATA, LB_SETITEMDATA}};
+constexpr std::pair<unsigned, unsigned> listMessages[] = {
+    {CB_GETCOUNT, LB_GETCOUNT},       {CB_GETCURSEL, LB_GETCURSEL},
+    {CB_GETLBTEXT, LB_GETTEXT},       {CB_GETLBTEXTLEN, LB_GETTEXTLEN},
+    {CB_FINDSTRING, LB_FINDSTRING},   {CB_FINDSTRINGEXACT, LB_FINDSTRINGEXACT},
+    {CB_GETITEMDATA, LB_GETITEMDATA}, {CB_SETITEMDATA, LB_SETITEMDATA}};
 
 // The one list that is open in the machine.
 struct OpenList {
@@ -126,7 +122,8 @@ void ComboBox::create() {
         list_ = CreateWindowEx(WS_EX_NOPARENTNOTIFY, "ComboLBox", "", WS_CHILD | WS_VISIBLE | list, 0, 0, 0,
                                0, window(), listId, module, window());
     if (isOwnerDrawn()) itemHeight_ = static_cast<int>(toList(LB_GETITEMHEIGHT));
-    if (hasField() && !isOwnerDrawn()) SetWindowText(field_, findWindow(window())->text);
+    const WindowRecord *const record = findWindow(window()); // its owner was asked
+    if (record && hasField() && !isOwnerDrawn()) SetWindowText(field_, record->text);
 }
 
 int ComboBox::fieldHeight() const {
@@ -224,6 +221,7 @@ void ComboBox::open(bool show) {
 void ComboBox::showList() {
     closeListIn({});
     notify(CBN_DROPDOWN);
+    if (!IsWindow(window())) return; // else it would be remembered as open
     const std::string text = field_ ? GetWindowText(field_) : "";
     if (field_ && text != choice()) { // a program has set it
         committed_ = static_cast<int>(toList(LB_FINDSTRINGEXACT, -1, text.c_str()));
@@ -415,6 +413,7 @@ LResult ComboBox::handle(unsigned message, WParam wParam, LParam lParam) {
         if (index >= 0) itemCame(static_cast<int>(index));
         return index;
     }
+    case CB_DIR: return addFiles(CB_ADDSTRING, wParam, lParam);
     case CB_DELETESTRING: {
         const LResult left = toList(LB_DELETESTRING, wParam);
         if (left >= 0) itemWent(static_cast<int16_t>(wParam.lo()));

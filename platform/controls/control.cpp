@@ -1,7 +1,9 @@
 #include "platform/controls/control.h"
 
+#include "platform/controls.h"
 #include "platform/default_work.h"
 #include "platform/dialogs/dialog_items.h"
+#include "platform/dialogs/directory_list.h"
 #include "platform/input.h"
 
 #include <algorithm>
@@ -33,6 +35,16 @@ std::vector<int> Control::readTabStops(WParam count, LParam stops) const {
         pixels.push_back(std::clamp(stops.to<const int>()[i], 0, INT16_MAX) * unit / 4);
     std::ranges::sort(pixels);
     return pixels;
+}
+
+LResult Control::addFiles(unsigned adding, WParam attributes, LParam pattern) const {
+    LResult last = LB_ERR;
+    for (const std::string &name :
+         listDirectory(pattern ? pattern.to<const char>() : "", static_cast<unsigned>(attributes))) {
+        last = SendMessage(window_, adding, 0, name.c_str());
+        if (last < 0) break;
+    }
+    return last;
 }
 
 void Control::paintNow() {

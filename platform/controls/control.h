@@ -45,6 +45,8 @@ protected:
 
     // What the messages that set tab stops bring, in pixels from the left.
     std::vector<int> readTabStops(WParam count, LParam stops) const;
+    // LB_DIR and CB_DIR: each file comes by the message that adds a text. The last answer.
+    LResult addFiles(unsigned adding, WParam attributes, LParam pattern) const;
 
     // The messages that a control paints by; called with font and mode set.
     virtual void paint(DeviceContext context, const Rect &damaged) = 0;

@@ -458,6 +458,17 @@ TEST_F(ComboTest, TheChoiceStaysWhenItemsComeAndGoBeforeIt) {
     EXPECT_EQ(SendMessage(window, CB_GETCURSEL), CB_ERR);
 }
 
+TEST_F(ComboTest, TheChoiceStaysWhenFilesAreSortedInBeforeIt) {
+    const Window window = combo(CBS_DROPDOWNLIST | CBS_SORT);
+    SendMessage(window, CB_SELECTSTRING, -1, "two");
+    for (const char *name : {"/a", "/b"}) fclose(fopen((folder() + name).c_str(), "w"));
+    SendMessage(window, CB_DIR, 0, "C:\\*.*");
+    ASSERT_EQ(SendMessage(window, CB_GETCOUNT), 5);
+    for (const int code : {VK_F4, VK_ESCAPE}) keys({code});
+    settle();
+    EXPECT_EQ(GetWindowText(window), "two");
+}
+
 TEST_F(ComboTest, ATextThatWasSetStaysWhenTheListOnlyOpensAndCloses) {
     const Window window = combo(CBS_DROPDOWN);
     SendMessage(window, CB_SETCURSEL, 1);
@@ -638,14 +649,37 @@ TEST_F(ControlsTest, AButtonThatIsDisabledByItsPressIsNotClicked) {
     EXPECT_FALSE(GetCapture());
 }
 
+TEST_F(ControlsTest, ADragEndsWhenAnotherWindowTakesTheMouse) {
+    const Window edit = control("EDIT", ES_AUTOHSCROLL, {0, 0, 80, 24}, 10, "some words"),
+                 list = control("LISTBOX", 0, {0, 30, 80, 94}),
+                 button = control("BUTTON", BS_AUTOCHECKBOX, {0, 100, 80, 124});
+    for (const char *item : {"a", "b", "c"}) SendMessage(list, LB_ADDSTRING, 0, item);
+    for (const Window pressed : {edit, list, button}) {
+        mouse(InputEvent::press, ClientToScreen(pressed, {3, 5}));
+        settle();
+        SetCapture(parent_);
+        mouse(InputEvent::release, {500, 300});
+        settle();
+        ReleaseCapture();
+        mouse(InputEvent::move, ClientToScreen(pressed, {60, 22}));
+        mouse(InputEvent::release, ClientToScreen(pressed, {60, 22})); // of a press elsewhere
+        settle();
+    }
+    EXPECT_EQ(SendMessage(edit, EM_GETSEL), 0);
+    EXPECT_EQ(SendMessage(list, LB_GETCURSEL), 0);
+    EXPECT_FALSE(SendMessage(button, BM_GETCHECK));
+}
+
 // Whoever is told may destroy the window that tells.
 TEST_F(ControlsTest, AControlMayGoWhileItNotifies) {
     SetWindowLong(
         parent_, GWL_WNDPROC,
         WindowProcedure([](Window window, unsigned message, WParam wParam, LParam lParam) -> LResult {
             if (message == WM_COMMAND) DestroyWindow(Window(lParam.lo()));
+            if (message == WM_MEASUREITEM) DestroyWindow(GetDlgItem(window, wParam.lo()));
             return DefWindowProc(window, message, wParam, lParam);
         }));
+    EXPECT_FALSE(control("COMBOBOX", CBS_DROPDOWN | CBS_OWNERDRAWFIXED, {0, 130, 80, 224}));
     const Window edit = control("EDIT", 0, {0, 0, 80, 24});
     const Window list = control("LISTBOX", LBS_NOTIFY, {0, 30, 80, 94});
     SendMessage(list, LB_ADDSTRING, 0, "a");
@@ -658,6 +692,23 @@ TEST_F(ControlsTest, AControlMayGoWhileItNotifies) {
     click(middleOf(combo));
     settle();
     for (const Window window : {edit, list, button, combo}) EXPECT_FALSE(IsWindow(window));
+}
+
+// Its number comes back after a long time: a window of today has no list to be closed.
+TEST_F(ControlsTest, AComboBoxThatGoesWhileItsListOpensIsForgotten) {
+    SetWindowLong(
+        parent_, GWL_WNDPROC,
+        WindowProcedure([](Window window, unsigned message, WParam wParam, LParam lParam) -> LResult {
+            if (message == WM_COMMAND && lParam.hi() == CBN_DROPDOWN) DestroyWindow(Window(lParam.lo()));
+            return DefWindowProc(window, message, wParam, lParam);
+        }));
+    const Window combo = control("COMBOBOX", CBS_DROPDOWNLIST, {0, 0, 80, 94});
+    SendMessage(combo, CB_SHOWDROPDOWN, 1);
+    Window later = control("plain", 0, {0, 0, 9, 9});
+    for (; later != combo; later = control("plain", 0, {0, 0, 9, 9})) DestroyWindow(later);
+    SetCapture(later);
+    MoveWindow(parent_, 5, 5, 600, 400, true);
+    EXPECT_EQ(GetCapture(), later);
 }
 
 } // namespace

@@ -67,6 +67,7 @@ private:
 
     bool key(int code);
     void character(unsigned char code);
+    bool isTracking() const { return GetCapture() == window(); } // somebody may have taken the mouse away
     void track(Point point);
     LResult dialogCode(WParam key) const;
     LResult getLine(int line, char *buffer) const;
@@ -83,7 +84,7 @@ private:
     int top_ = 0, left_ = 0;  // first line and pixels that are scrolled away
     std::optional<int> goal_; // the distance from the left that moving up and down keeps
     int limit_ = usualLimit;
-    bool modified_ = false, tracking_ = false;
+    bool modified_ = false;
     Undo undo_;
 };
 

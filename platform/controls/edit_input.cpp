@@ -148,7 +148,6 @@ LResult Edit::handle(unsigned message, WParam wParam, LParam lParam) {
     case WM_LBUTTONDOWN:
         if (!takeFocus()) return 0;
         SetCapture(window());
-        tracking_ = true;
         moveCaret(positionAt(lParam.point()));
         return 0;
     case WM_LBUTTONDBLCLK: {
@@ -157,17 +156,20 @@ LResult Edit::handle(unsigned message, WParam wParam, LParam lParam) {
         return 0;
     }
     case WM_MOUSEMOVE:
-        if (tracking_) track(lParam.point());
+        if (isTracking()) track(lParam.point());
         return 0;
     case WM_TIMER:
-        if (tracking_) track(ScreenToClient(window(), GetCursorPos()));
+        if (isTracking())
+            track(ScreenToClient(window(), GetCursorPos()));
+        else
+            KillTimer(window(), scrollTimer);
         return 0;
     case WM_LBUTTONUP:
     case WM_CANCELMODE:
-        if (tracking_ && message == WM_LBUTTONUP) track(lParam.point()); // the last move may not have come
-        if (!std::exchange(tracking_, false)) break;
+        if (!isTracking()) break;
+        if (message == WM_LBUTTONUP) track(lParam.point()); // the last move may not have come
         KillTimer(window(), scrollTimer);
-        if (GetCapture() == window()) ReleaseCapture();
+        ReleaseCapture();
         return 0;
 
     case WM_CUT:

@@ -1,6 +1,5 @@
 #include "platform/controls/list_box.h"
 
-#include "platform/dialogs/directory_list.h"
 #include "platform/images.h"
 #include "platform/input.h"
 #include "platform/text.h"
@@ -142,15 +141,6 @@ LResult ListBox::getText(int index, char *buffer) const {
     return static_cast<LResult>(item.text.size());
 }
 
-LResult ListBox::addFiles(unsigned attributes, const char *pattern) {
-    LResult last = LB_ERR;
-    for (const std::string &name : listDirectory(pattern ? pattern : "", attributes)) {
-        last = add(name.c_str());
-        if (last < 0) break;
-    }
-    return last;
-}
-
 // ---- Messages ----
 
 LResult ListBox::handle(unsigned message, WParam wParam, LParam lParam) {
@@ -180,10 +170,13 @@ LResult ListBox::handle(unsigned message, WParam wParam, LParam lParam) {
     case WM_LBUTTONDOWN: press(lParam.point(), false); return 0;
     case WM_LBUTTONDBLCLK: press(lParam.point(), true); return 0;
     case WM_MOUSEMOVE:
-        if (tracking_ || (combo_ && wParam & MK_LBUTTON)) drag(lParam.point());
+        if (isTracking() || (combo_ && wParam & MK_LBUTTON)) drag(lParam.point());
         return 0;
     case WM_TIMER:
-        if (tracking_) drag(ScreenToClient(window(), GetCursorPos()));
+        if (isTracking())
+            drag(ScreenToClient(window(), GetCursorPos()));
+        else
+            KillTimer(window(), scrollTimer);
         return 0;
     case WM_LBUTTONUP: release(lParam.point()); return 0;
     case WM_CANCELMODE:
@@ -220,7 +213,7 @@ LResult ListBox::handle(unsigned message, WParam wParam, LParam lParam) {
         if (!holds(index)) return LB_ERR;
         at(index).data = lParam;
         return LB_OKAY;
-    case LB_DIR: return addFiles(static_cast<unsigned>(wParam), lParam.to<const char>());
+    case LB_DIR: return addFiles(LB_ADDSTRING, wParam, lParam);
 
     case LB_FINDSTRING:
     case LB_FINDSTRINGEXACT:

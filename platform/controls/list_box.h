@@ -18,6 +18,7 @@ public:
     LResult handle(unsigned message, WParam wParam, LParam lParam) override;
 
 private:
+    static constexpr unsigned scrollTimer = 1;
     struct Item {
         std::string text;
         MessageValue data;
@@ -44,7 +45,6 @@ private:
     int compare(const Item &a, const Item &b) const; // below 0, 0, above 0; may ask the owner
     int find(int after, LParam text, bool whole) const;
     LResult getText(int index, char *buffer) const;
-    LResult addFiles(unsigned attributes, const char *pattern);
 
     // Questions to the owner.
     Window owner() const override { return combo_ ? GetParent(combo_) : parent(); }
@@ -65,6 +65,8 @@ private:
     void moveTo(int index, bool extend);
     bool key(int code);
     bool letter(unsigned char code);
+    // What a combo box hands on counts wherever the mouse is held.
+    bool isTracking() const { return tracking_ && (combo_ || GetCapture() == window()); }
     void press(Point point, bool doubled);
     void drag(Point point);
     void release(Point point);

@@ -9,7 +9,7 @@ namespace platform {
 
 namespace {
 
-constexpr unsigned scrollTimer = 1, scrollPause = 50;
+constexpr unsigned scrollPause = 50;
 
 } // namespace
 
@@ -182,7 +182,7 @@ void ListBox::drag(Point point) {
 
 void ListBox::release(Point point) {
     const bool inside = PtInRect(GetClientRect(window()), point);
-    if (tracking_ || (combo_ && inside)) drag(point); // the last move may not have come
+    if (isTracking() || (combo_ && inside)) drag(point); // the last move may not have come
     if (!std::exchange(tracking_, false)) return;
     KillTimer(window(), scrollTimer);
     if (!isDropDown() && GetCapture() == window()) ReleaseCapture();

@@ -10,7 +10,7 @@ namespace platform {
 
 struct PreparedAnswers {
     struct Answer {
-        int button = 0;   // 0: a file
+        int button = 0;   // 0: a file; or answeredLater
         std::string text; // a part that the box must have, or the path
     };
     std::deque<Answer> answers;

@@ -8,6 +8,7 @@
 #include "platform/machine.h"
 #include "platform/monitors.h"
 #include "platform/painting.h"
+#include "platform/system.h"
 #include "platform/windows.h"
 #include "platform/windows/activation.h"
 #include "platform/windows/positions.h"
@@ -78,7 +79,8 @@ class OpenDialog {
 public:
     explicit OpenDialog(Window window) : window_(window) {}
     ~OpenDialog() {
-        if (restingOwner_) EnableWindow(restingOwner_, true); // first, so that it becomes active again
+        // First, so that it becomes active again. Scripts may hear of it, and wait for something.
+        untilTaskEnds([this] { EnableWindow(restingOwner_, true); });
         if (window_) DestroyWindow(window_);
     }
     OpenDialog(const OpenDialog &) = delete;

@@ -10,6 +10,7 @@
 #include "platform/hooks.h"
 #include "platform/machine.h"
 #include "platform/metrics.h"
+#include "platform/system.h"
 #include "platform/tasks.h"
 
 #include <cstdio>
@@ -174,6 +175,41 @@ TEST_F(DialogTest, EndsWhenAnotherTaskClosesItsOwner) {
     EXPECT_FALSE(IsWindow(owner_));
 }
 
+TEST_F(DialogTest, AProgramMayEndWhenItHearsThatADialogHasGone) {
+    RegisterClass(
+        {.name = "ending", .procedure = [](Window window, unsigned message, WParam w, LParam l) -> LResult {
+             if (message == WM_ENABLE && w) endTask(0);
+             return DefWindowProc(window, message, w, l);
+         }});
+    const auto closed = [](Window window) {
+        return DialogBox({}, layOutDialog(rows), window,
+                         [](Window dialog, unsigned message, WParam, LParam) -> LResult {
+                             if (message == WM_INITDIALOG) EndDialog(dialog, 7);
+                             return 0;
+                         });
+    };
+    const auto refused = [](Window window) -> int64_t { // as when there is no memory for the box
+        const Hook hook = SetWindowsHookEx(
+            WH_CBT, [](int code, WParam, LParam) -> LResult { return code == HCBT_CREATEWND; }, {},
+            GetCurrentTask());
+        showMessageBox(window, "Text", "Title", MB_TASKMODAL);
+        UnhookWindowsHookEx(hook);
+        return 0;
+    };
+    for (int64_t (*const ask)(Window) : std::initializer_list<int64_t (*)(Window)>{closed, refused}) {
+        Window window;
+        const Task task = startTask("ending", [&] {
+            window = CreateWindow("ending", "", WS_POPUP | WS_VISIBLE, 0, 0, 99, 99, {}, 0, {});
+            ask(window);
+            for (Message message; GetMessage(message);) DispatchMessage(message);
+            return 0;
+        });
+        runUntilIdle();
+        EXPECT_FALSE(IsTask(task));
+        EXPECT_FALSE(IsWindow(window));
+    }
+}
+
 // A hook sees the first control before WM_INITDIALOG and may replace the procedure then.
 TEST_F(DialogTest, TheProcedureCanBeReplacedWhenTheFirstControlIsMade) {
     struct Seen {
@@ -324,6 +360,46 @@ TEST_F(DialogTest, BoxesWorkByKeys) {
     }
 }
 
+Window topmostWindow(const Rect &place) {
+    return CreateWindowEx(WS_EX_TOPMOST, "plain", "", WS_POPUP | WS_VISIBLE, place.left, place.top,
+                          place.width(), place.height(), {}, 0, {});
+}
+
+TEST_F(DialogTest, OnlyWhoHasReadAQuestionAnswersForAllPrograms) {
+    // The owner hears whenever the box waits.
+    const auto interfere = [](Window window, unsigned message, WParam wParam, LParam lParam) -> LResult {
+        if (message != WM_ENTERIDLE) return DefWindowProc(window, message, wParam, lParam);
+        const Window box(lParam.lo());
+        std::string &steps = shared<Commands>().text;
+        switch ((steps += '.').size()) {
+        case 1: {
+            const Window cover = topmostWindow(GetWindowRect(box));
+            SetActiveWindow(cover);
+            takeInput({.kind = InputEvent::windowChange, .change = InputEvent::raised, .window = cover});
+            settle();
+            EXPECT_TRUE(IsChild(box, WindowFromPoint(middleOf(GetDlgItem(box, IDYES)))));
+            DestroyWindow(cover);
+            advance(5000);
+            SetActiveWindow(box);
+            break;
+        }
+        case 2: type("y"); break; // it has just come
+        case 3: advance(10); break;
+        case 4: advance(1000); break;
+        default: type("y");
+        }
+        return 0;
+    };
+    SetWindowLong(owner_, GWL_WNDPROC, +interfere);
+    type("y"); // was meant for the program
+    constexpr unsigned style = MB_YESNO | MB_DEFBUTTON2 | MB_SYSTEMMODAL;
+    EXPECT_EQ(showMessageBox(owner_, "Text", "Title", style), IDYES);
+    EXPECT_EQ(commands(), ".....");
+    type("y");
+    keys({VK_RETURN}); // still means the default button
+    EXPECT_EQ(showMessageBox(owner_, "Text", "Title", style), IDNO);
+}
+
 TEST_F(DialogTest, BoxesStayOnTheScreen) {
     // The owner hears when the box waits for its user.
     const auto look = [](Window window, unsigned message, WParam wParam, LParam lParam) -> LResult {
@@ -389,6 +465,54 @@ TEST_F(FileDialogTest, AFileIsChosenByKeys) {
     EXPECT_FALSE(GetOpenFileName(record_));
     EXPECT_EQ(record_.file, "kept");
     EXPECT_EQ(CommDlgExtendedError(), 0);
+}
+
+TEST_F(FileDialogTest, ScriptsKeepTheirDirectoryWhileTheUserLooksForAFile) {
+    const auto look = [](Window window, unsigned message, WParam wParam, LParam lParam) -> LResult {
+        if (message != WM_ENTERIDLE) return DefWindowProc(window, message, wParam, lParam);
+        shared<Commands>().text +=
+            GetDlgItemText(Window(lParam.lo()), directoryLabel) + " " + currentDirectory() + " ";
+        setCurrentDirectory("C:\\OTHER");
+        keys({VK_ESCAPE});
+        return 0;
+    };
+    makeDirectory("C:\\OTHER");
+    const WindowProcedure before = SetWindowLong(owner_, GWL_WNDPROC, +look).procedure();
+    type("books");
+    keys({VK_RETURN});
+    EXPECT_FALSE(GetOpenFileName(record_));
+    EXPECT_EQ(commands(), "c:\\books C:\\ ");
+    EXPECT_EQ(currentDirectory(), "C:\\OTHER");
+
+    // Where a file was chosen they go on, unless that is not wanted.
+    SetWindowLong(owner_, GWL_WNDPROC, before);
+    for (const unsigned flag : {OFN_NOCHANGEDIR, 0u}) {
+        record_.flags = flag;
+        record_.file.clear();
+        type("..\\books");
+        keys({VK_RETURN});
+        type("\\books\\tour");
+        keys({VK_RETURN});
+        ASSERT_TRUE(GetOpenFileName(record_));
+        EXPECT_EQ(record_.file, "C:\\BOOKS\\TOUR.QVN");
+        EXPECT_EQ(currentDirectory(), flag ? "C:\\OTHER" : "C:\\BOOKS");
+    }
+}
+
+TEST_F(FileDialogTest, ADriveIsShownWhoseCurrentDirectoryHasGone) {
+    makeDirectory("C:\\STICK");
+    mountDrive({'D', folder() + "/stick"});
+    makeDirectory("D:\\PHOTOS");
+    setCurrentDirectory("D:\\PHOTOS");
+    removeDirectory("D:\\PHOTOS");
+    record_.flags = 0;
+    keys({VK_MENU, 'V'});
+    type("d");
+    keys({VK_MENU, 'N'});
+    type("new");
+    keys({VK_RETURN});
+    ASSERT_TRUE(GetSaveFileName(record_));
+    EXPECT_EQ(record_.file, "D:\\NEW.QVN");
 }
 
 TEST_F(FileDialogTest, ADoubleClickTakesTheFileWhateverWasTypedBefore) {

@@ -72,6 +72,7 @@ private:
     void begin() override;
     LResult handle(unsigned message, WParam wParam, LParam lParam) override;
 
+    std::string pathOf(std::string name) const;
     bool changeDirectory(const std::string &path);
     void showFiles();
     void showDirectories();
@@ -89,6 +90,8 @@ private:
     bool saves_;
     std::vector<std::string> filter_;
     std::string patterns_ = "*.*"; // one or several, between semicolons
+    // The one that is shown. Scripts that run meanwhile keep their current one.
+    std::string directory_ = currentDirectory();
 };
 
 void FileDialog::begin() {
@@ -121,6 +124,16 @@ void FileDialog::begin() {
     showFiles();
 }
 
+// What a name means in the directory that is shown.
+std::string FileDialog::pathOf(std::string name) const {
+    if (name.size() > 1 && name[1] == ':') {
+        if (lstrcmpi(name.substr(0, 2), directory_.substr(0, 2)) != 0) return name; // it has its own
+        name.erase(0, 2);
+    }
+    const bool isFromRoot = name.starts_with('\\') || name.starts_with('/');
+    return (isFromRoot ? directory_.substr(0, 2) : directory_ + '\\') + name;
+}
+
 // ---- Lists ----
 
 void FileDialog::fill(int list, const std::vector<std::string> &names) {
@@ -136,7 +149,7 @@ void FileDialog::showFiles() {
     std::vector<std::string> names;
     for (size_t start = 0; start < patterns_.size();) {
         const size_t end = std::min(patterns_.find(';', start), patterns_.size());
-        for (std::string &name : listDirectory(patterns_.substr(start, end - start), DDL_READWRITE))
+        for (std::string &name : listDirectory(pathOf(patterns_.substr(start, end - start)), DDL_READWRITE))
             names.push_back(std::move(name));
         start = end + 1;
     }
@@ -159,20 +172,18 @@ std::string cutToFit(std::string path, Window control) {
 }
 
 void FileDialog::showDirectories() {
-    std::vector<std::string> names = listDirectory("*.*", DDL_EXCLUSIVE | DDL_DIRECTORY);
+    std::vector<std::string> names = listDirectory(pathOf("*.*"), DDL_EXCLUSIVE | DDL_DIRECTORY);
     for (std::string &name : names)
         name = name.substr(1, name.size() - 2); // there is nothing else in this list
     fill(directoryList, names);
-    SetDlgItemText(dialog(), directoryLabel, cutToFit(shownName(currentDirectory()), item(directoryLabel)));
-    const char drive[] = {static_cast<char>(AnsiLower(static_cast<unsigned char>(currentDrive()))), ':',
-                          '\0'};
-    send(driveList, CB_SELECTSTRING, -1, drive);
+    SetDlgItemText(dialog(), directoryLabel, cutToFit(shownName(directory_), item(directoryLabel)));
+    send(driveList, CB_SELECTSTRING, -1, AnsiLower(directory_.substr(0, 2)).c_str());
 }
 
 bool FileDialog::changeDirectory(const std::string &path) {
-    const std::string full = fullPath(path);
-    if (full.empty() || setCurrentDirectory(full)) return false;
-    setCurrentDrive(full.front());
+    const std::string full = fullPath(pathOf(path));
+    if (!isDirectory(full)) return false;
+    directory_ = full;
     return true;
 }
 
@@ -205,7 +216,7 @@ bool FileDialog::isAllowed(const std::string &path) {
 // Names that were copied elsewhere often have blanks around them, or quotes.
 std::string FileDialog::typedName() const {
     const std::string text = GetDlgItemText(dialog(), fileNameEdit);
-    if (text.empty() || fileFacts(text)) return text;
+    if (text.empty() || fileFacts(pathOf(text))) return text;
     std::string_view name = text;
     const auto cut = [&](char sign) {
         const size_t first = name.find_first_not_of(sign);
@@ -230,7 +241,7 @@ void FileDialog::accept() {
     }
     if (typed.empty()) return;
     const size_t name = nameStart(typed);
-    if (hasWildcard(typed) || isDirectory(typed)) {
+    if (hasWildcard(typed) || isDirectory(pathOf(typed))) {
         const bool pattern = hasWildcard(typed);
         const std::string directory = pattern ? typed.substr(0, name) : typed;
         if (!directory.empty() && !changeDirectory(directory))
@@ -242,9 +253,10 @@ void FileDialog::accept() {
         selectName();
         return;
     }
-    if (!isValidName(typed)) return refuse(typed, "This file name is not valid.");
-    std::string path = fullPath(typed);
-    if (!fileFacts(path)) path = fullPath(withExtension(typed, record_.defaultExtension));
+    const std::string named = pathOf(typed);
+    if (!isValidName(named)) return refuse(typed, "This file name is not valid.");
+    std::string path = fullPath(named);
+    if (!fileFacts(path)) path = fullPath(withExtension(named, record_.defaultExtension));
     if (!isAllowed(path)) {
         selectName();
         return;
@@ -253,6 +265,10 @@ void FileDialog::accept() {
     record_.filterIndex = static_cast<int>(send(fileTypeList, CB_GETCURSEL)) + 1;
     record_.flags &= ~OFN_READONLY;
     if (IsDlgButtonChecked(dialog(), readOnlyBox)) record_.flags |= OFN_READONLY;
+    if (!(record_.flags & OFN_NOCHANGEDIR)) {
+        setCurrentDrive(directory_.front());
+        setCurrentDirectory(directory_);
+    }
     EndDialog(dialog(), 1);
 }
 
@@ -279,7 +295,9 @@ LResult FileDialog::handle(unsigned message, WParam wParam, LParam lParam) {
     case driveList:
         if (notification == CBN_SELCHANGE) {
             const std::string drive = chosen(driveList, CB_GETCURSEL, CB_GETLBTEXTLEN, CB_GETLBTEXT);
-            if (!drive.empty() && setCurrentDrive(drive.front())) showDirectories(), showFiles();
+            // The directory that was the current one there may have gone.
+            if (!drive.empty() && (changeDirectory(drive) || changeDirectory(drive + '\\')))
+                showDirectories(), showFiles();
         }
         return 1;
     default: return 0;
@@ -306,8 +324,6 @@ bool chooseFile(OPENFILENAME &record, bool saves) {
     if (isUnseen())
         if (const auto answer = shared<PreparedAnswers>().take(true))
             return answerUnseen(record, saves, answer->text);
-    const char drive = currentDrive();
-    const std::string directory = currentDirectory();
     const OPENFILENAME before = record;
     const bool ownTemplate = record.flags & OFN_ENABLETEMPLATE && record.dialogTemplate;
     const int64_t result =
@@ -316,10 +332,6 @@ bool chooseFile(OPENFILENAME &record, bool saves) {
     if (result != 1) {
         record = before;
         if (result < 0) shared<LastError>().code = CDERR_MEMALLOCFAILURE;
-    }
-    if (record.flags & OFN_NOCHANGEDIR || result != 1) {
-        setCurrentDrive(drive);
-        setCurrentDirectory(directory);
     }
     return result == 1;
 }

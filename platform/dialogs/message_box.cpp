@@ -10,6 +10,7 @@
 #include "platform/monitors.h"
 #include "platform/system.h"
 #include "platform/text.h"
+#include "platform/window_record.h"
 #include "platform/windows.h"
 #include "platform/windows/activation.h"
 
@@ -93,7 +94,9 @@ public:
                 windows_.push_back(window);
         for (const Window window : windows_) EnableWindow(window, false);
     }
-    ~Disabled() { release(); }
+    ~Disabled() {
+        untilTaskEnds([this] { release(); });
+    }
     Disabled(const Disabled &) = delete;
     Disabled &operator=(const Disabled &) = delete;
 
@@ -109,7 +112,31 @@ struct Box {
     std::string_view text;
     unsigned style;
     Disabled *disabled;
+    bool isRead = false;
 };
+
+void focusDefault(Window dialog, const Box &box) {
+    SendMessage(dialog, WM_NEXTDLGCTL, GetDlgItem(dialog, defaultOf(box.style)), 1);
+}
+
+// Keys and clicks that were meant for something else give no answer for which all programs wait, but the
+// usual one. Timers come when nothing else waits: with the first one the box has been painted, and nobody who
+// has answered before can have read it.
+constexpr unsigned painted = 1, read = 2;
+
+void beginToRead(Window dialog, Box &box) {
+    if (!(box.style & MB_SYSTEMMODAL)) return;
+    box.isRead = false;
+    KillTimer(dialog, read);
+    SetTimer(dialog, painted, 1);
+}
+
+void readOn(Window dialog, Box &box, unsigned timer) {
+    constexpr unsigned timeToRead = 1000;
+    KillTimer(dialog, timer);
+    if (timer == painted) SetTimer(dialog, read, timeToRead);
+    box.isRead = timer == read;
+}
 
 // Everything gets its place by the text: it wraps at 5/8 of the screen. What is too high for the screen loses
 // its last lines, never the buttons.
@@ -151,6 +178,7 @@ void arrange(Window dialog, const Box &box) {
     }
     AdjustWindowRectEx(client, static_cast<uint32_t>(GetWindowLong(dialog, GWL_STYLE)), false,
                        static_cast<uint32_t>(GetWindowLong(dialog, GWL_EXSTYLE)));
+    findWindow(dialog)->staysInFront = box.style & MB_SYSTEMMODAL;
     SetWindowPos(dialog, box.style & MB_SYSTEMMODAL ? HWND_TOPMOST : HWND_TOP,
                  screen.left + (screen.width() - client.width()) / 2,
                  screen.top + std::max((screen.height() - client.height()) / 2, 0), client.width(),
@@ -162,15 +190,22 @@ LResult boxProcedure(Window dialog, unsigned message, WParam wParam, LParam lPar
         const Box &box = *lParam.to<Box>();
         SetWindowLong(dialog, DWL_USER, lParam);
         arrange(dialog, box);
-        SendMessage(dialog, WM_NEXTDLGCTL, GetDlgItem(dialog, defaultOf(box.style)), 1);
+        focusDefault(dialog, box);
         MessageBeep(box.style & 0xF0);
         return 0;
     }
-    if (message != WM_COMMAND) return 0;
-    const Box &box = *GetWindowLong(dialog, DWL_USER).to<Box>();
+    if (message != WM_COMMAND && message != WM_ACTIVATE && message != WM_TIMER) return 0;
+    Box &box = *dialogRecord<Box>(dialog);
+    if (message == WM_ACTIVATE) return beginToRead(dialog, box), 0;
+    if (message == WM_TIMER) return readOn(dialog, box, static_cast<unsigned>(wParam)), 1;
     int answer = static_cast<int>(wParam);
     if (answer == IDCANCEL) answer = escapeOf(box.style);
-    if (!answer) {
+    const bool isTooEarly = box.style & MB_SYSTEMMODAL && answer != defaultOf(box.style) && !box.isRead;
+    if (isTooEarly) {
+        beginToRead(dialog, box);
+        focusDefault(dialog, box); // the next Enter may not be meant for it, either
+    }
+    if (!answer || isTooEarly) {
         MessageBeep();
         return 1;
     }
@@ -215,7 +250,10 @@ int showMessageBox(Window owner, std::string_view text, std::string_view title, 
 
 int MessageBox(Window owner, std::string_view text, std::string_view title, unsigned style) {
     cancelCapture();
-    if (!isUnseen()) return showMessageBox(owner, text, title, style);
+    auto &answers = shared<PreparedAnswers>().answers;
+    const bool isLeftToUser = !answers.empty() && answers.front().button == answeredLater;
+    if (isLeftToUser) answers.pop_front();
+    if (isLeftToUser || !isUnseen()) return showMessageBox(owner, text, title, style);
     if (!machine().options().headless) OutputDebugString(text); // else takeBoxesShown tells
     return answerUnseen(text, title, style);
 }

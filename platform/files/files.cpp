@@ -503,7 +503,6 @@ bool ReplaceFile(std::string_view fromName, std::string_view toName, bool isProg
     if (to.error) return fileError(to.error), false;
     for (const Place *place : {&from, &to})
         if (const int refused = mayChange(*place)) return fileError(refused), false;
-    if (to.exists && isHeldOpen(to)) return fileError(sharingViolation), false;
 
     // The new contents must be on the disk before the name leads to them.
     const int descriptor = ::open(from.host.c_str(), O_RDONLY | O_CLOEXEC | O_NONBLOCK);
@@ -521,6 +520,7 @@ bool ReplaceFile(std::string_view fromName, std::string_view toName, bool isProg
     close(descriptor);
     if (staysAsItIs) return fileError(accessDenied), false;
     if (!lasting || !shared<WriteGuard>().allow({WriteStep::replace, to.path})) return false;
+    if (isHeldOpen(to)) return fileError(sharingViolation), false; // asked now: flushing takes its time
     if ((errno = moveOver(from.host, target))) return fileErrorOfHost(), false;
     forgetLeftover(from.host);
     return flushFolderOf(target) || (fileErrorOfHost(), false);

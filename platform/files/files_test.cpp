@@ -307,5 +307,20 @@ TEST_F(FilesTest, ReplacingIsAllOrNothing) {
     EXPECT_FALSE(fileFacts("new"));
 }
 
+TEST_F(FilesTest, WhatIsOpenedWhileItsSuccessorIsFlushedStays) {
+    write("book", "old");
+    write("new", "new");
+    File reader = noFile;
+    setWriteHook([&](const WriteStep &step) {
+        if (step.kind == WriteStep::flush) reader = _lopen("book", OF_READWRITE);
+        return WriteOutcome();
+    });
+    EXPECT_FALSE(ReplaceFile("new", "book"));
+    EXPECT_EQ(lastFileError(), sharingViolation);
+    setWriteHook(nullptr);
+    _lclose(reader);
+    EXPECT_EQ(read("book"), "old");
+}
+
 } // namespace
 } // namespace platform

@@ -101,7 +101,7 @@ bool isProgram(const std::string &host) {
 } // namespace
 
 HostRules::HostRules(const std::string &settingsFolder) {
-    const IniText text(readHostFile(settingsFolder + '/' + std::string(fileName)));
+    const IniText text(readHostFile(settingsFolder + '/' + std::string(fileName)).value_or(""));
     for (const std::string &name : text.keys("programs"))
         if (const std::string path = pathIn(*text.value("programs", name)); isAbsolute(path))
             programs.push_back({name, path});

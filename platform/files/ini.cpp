@@ -83,12 +83,15 @@ void addCustoms(IniText &text, const std::string &path) {
 
 // A library may bring an ini file along, which lies beside the program, in capitals. It counts until the user
 // has one.
-IniText readText(const std::string &path, const std::string &host) {
+std::optional<std::string> readFile(const std::string &path, const std::string &host) {
     const std::string name = path.substr(path.rfind('\\') + 1);
     struct stat facts {};
     const bool isThere = stat(host.c_str(), &facts) == 0;
-    IniText text(
-        readHostFile(isThere || path != pathOf(name) ? host : programFolder() + '/' + AnsiUpper(name)));
+    return readHostFile(isThere || path != pathOf(name) ? host : programFolder() + '/' + AnsiUpper(name));
+}
+
+IniText withCustoms(const std::string &bytes, const std::string &path) {
+    IniText text(bytes);
     addCustoms(text, path);
     return text;
 }
@@ -96,7 +99,8 @@ IniText readText(const std::string &path, const std::string &host) {
 const IniText &textOf(std::string_view name) {
     const std::string path = pathOf(name);
     IniFile &file = shared<IniFiles>().byPath.try_emplace(path, path).first->second;
-    if (file.hasChanged(Machine::Inside::here().turns)) file.text = readText(path, file.host());
+    if (file.hasChanged(Machine::Inside::here().turns))
+        file.text = withCustoms(readFile(path, file.host()).value_or(""), path);
     return file.text;
 }
 
@@ -144,8 +148,9 @@ bool WritePrivateProfileString(std::string_view section, std::optional<std::stri
     // What another program has written since this one last looked stays.
     const std::string host = followLinks(place.host);
     const FolderLock lock(host.substr(0, host.rfind('/')));
-    if (!lock) return false;
-    IniText text = readText(path, host);
+    const std::optional<std::string> old = lock ? readFile(path, host) : std::nullopt;
+    if (!old) return false;
+    IniText text = withCustoms(*old, path);
     if (key && value) {
         if (!text.set(section, *key, *value)) return false;
     } else if (!text.erase(section, key)) {

@@ -5,6 +5,7 @@
 #include "platform/tasks.h"
 
 #include <array>
+#include <filesystem>
 #include <fstream>
 #include <sstream>
 #include <thread>
@@ -126,6 +127,14 @@ TEST_F(IniTest, RefusesWhatCouldNotBeReadBack) {
         EXPECT_FALSE(WritePrivateProfileString("one", key, "2", "x.ini")) << key;
     EXPECT_FALSE(WritePrivateProfileString("a]b", "c", "2", "x.ini"));
     EXPECT_EQ(text(), "[one]\r\na=1\r\n");
+}
+
+// Written anew, it would hold the new entry alone.
+TEST_F(IniTest, WhatCannotBeReadIsNotWritten) {
+    write("[one]\r\na=1\r\n");
+    std::filesystem::resize_file(settings() + "/x.ini", 17 << 20);
+    EXPECT_FALSE(WritePrivateProfileString("one", "b", "2", "x.ini"));
+    EXPECT_EQ(std::filesystem::file_size(settings() + "/x.ini"), 17u << 20);
 }
 
 TEST_F(IniTest, ProgramsKeepEachOthersSettings) {

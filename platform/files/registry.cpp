@@ -19,9 +19,9 @@ std::string fileName() {
     return followLinks(shared<FileSystem>().settings() + "/registry.txt");
 }
 
-Keys readKeys() {
+Keys keysIn(const std::string &bytes) {
     Keys keys;
-    const std::string text = fromUtf8(readHostFile(fileName()));
+    const std::string text = fromUtf8(bytes);
     for (size_t at = 0; at < text.size();) {
         const size_t end = std::min(text.find('\n', at), text.size());
         std::string line = text.substr(at, end - at);
@@ -31,6 +31,10 @@ Keys readKeys() {
         at = end + 1;
     }
     return keys;
+}
+
+Keys readKeys() {
+    return keysIn(readHostFile(fileName()).value_or(""));
 }
 
 bool writeKeys(const Keys &keys) {
@@ -86,9 +90,9 @@ std::vector<std::string> RegEnumKey(std::string_view key) {
 
 bool RegSetValue(std::string_view key, std::string_view text) {
     const FolderLock lock(shared<FileSystem>().settings());
-    if (!lock || !isSound(key) || text.find_first_of(std::string_view("\r\n\0", 3)) != text.npos)
-        return false;
-    Keys keys = readKeys();
+    const std::optional<std::string> old = lock ? readHostFile(fileName()) : std::nullopt;
+    if (!old || !isSound(key) || text.find_first_of(std::string_view("\r\n\0", 3)) != text.npos) return false;
+    Keys keys = keysIn(*old);
     if (const auto found = find(keys, key); found != keys.end())
         found->text = text;
     else

@@ -1,6 +1,5 @@
 #include "platform/files/settings_files.h"
 
-#include <algorithm>
 #include <cerrno>
 
 #include <fcntl.h>
@@ -25,14 +24,16 @@ FolderLock::~FolderLock() {
     if (descriptor_ >= 0) close(descriptor_);
 }
 
-std::string readHostFile(const std::string &host) {
+std::optional<std::string> readHostFile(const std::string &host) {
     constexpr off_t longest = 16 << 20;
     const int file = open(host.c_str(), O_RDONLY | O_CLOEXEC | O_NONBLOCK | O_NOCTTY);
-    if (file < 0) return "";
+    if (file < 0) return errno == ENOENT ? std::optional("") : std::nullopt;
     struct stat facts;
-    const bool isPlain = fstat(file, &facts) == 0 && S_ISREG(facts.st_mode) && facts.st_size <= longest;
-    std::string text(isPlain ? static_cast<size_t>(facts.st_size) : 0, '\0');
-    text.resize(static_cast<size_t>(std::max<ssize_t>(pread(file, text.data(), text.size(), 0), 0)));
+    std::optional<std::string> text;
+    if (fstat(file, &facts) == 0 && S_ISREG(facts.st_mode) && facts.st_size <= longest) {
+        text.emplace(static_cast<size_t>(facts.st_size), '\0');
+        if (pread(file, text->data(), text->size(), 0) != facts.st_size) text.reset();
+    }
     close(file);
     return text;
 }

@@ -1,6 +1,7 @@
 // How small text files are changed that several programs of the host share.
 #pragma once
 
+#include <optional>
 #include <string>
 
 namespace platform {
@@ -19,7 +20,9 @@ private:
     bool holds_ = false;
 };
 
-std::string readHostFile(const std::string &host); // empty: it can't be read, or is no file that ends soon
+// Empty when there is none. Nothing: it can't be read, or is no file that ends soon, so nobody may write it
+// anew.
+std::optional<std::string> readHostFile(const std::string &host);
 // The file is the old one or the new one, never anything else.
 bool writeHostFile(const std::string &host, const std::string &bytes);
 

@@ -374,6 +374,11 @@ bool IsTask(Task task) {
     return Machine::Inside::here().tasks.find(task.number());
 }
 
+bool waitsForAnswer(Task task) {
+    const TaskRecord *record = Machine::Inside::here().tasks.find(task.number());
+    return record && record->asked;
+}
+
 void atTaskEnd(std::function<void()> work) {
     currentRecord->atEnd.push_back(std::move(work));
 }
@@ -390,13 +395,14 @@ bool isTaskEnding() {
 
 void Machine::Inside::endAllTasks() {
     while (!running.empty()) {
-        const size_t before = running.size();
-        for (TaskRecord *task : std::vector(running)) {
+        std::vector<Task> asked; // each may still start others
+        for (TaskRecord *task : running) {
+            asked.push_back(task->handle);
             task->mustEnd = true;
             queue(*task, false);
         }
         runOthers();
-        if (running.size() == before) {
+        if (std::ranges::all_of(asked, IsTask)) {
             OutputDebugString("A task waits inside a destructor and cannot be ended: " + running[0]->name);
             std::abort();
         }

@@ -132,6 +132,26 @@ TEST_F(TasksTest, EveryMachineIsAWorldOfItsOwn) {
     EXPECT_EQ(shared<Counter>().value, 5);
 }
 
+TEST_F(TasksTest, WhoMustEndMayStillStartOthers) {
+    static bool go;
+    go = false;
+    const auto waitForEver = [] {
+        waitUntil([] { return false; });
+        return 0;
+    };
+    const Task asked = startTask("asked", waitForEver);
+    const Task asking = startTask("asking", [=] {
+        waitUntil([] { return go; });
+        runInTask(asked, waitForEver);
+        for (int i = 0; i < 2; ++i) startTask("late", waitForEver);
+        return waitForEver();
+    });
+    go = true;
+    wake(asking);
+    Yield();
+    // The machine ends them all behind the test.
+}
+
 // Tasks that send, wait, start others, end and fail in any order, also while others wait for their answer.
 struct Crowd {
     std::mt19937 random;

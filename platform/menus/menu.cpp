@@ -29,22 +29,23 @@ struct MenusOfTask {
 };
 
 // A menu must not open itself, however deep.
-bool holds(Menu menu, Menu wanted) {
-    const MenuRecord *record = findMenu(menu);
-    return menu == wanted || (record && std::ranges::any_of(record->items, [&](const MenuItem &item) {
-                                  return item.is(MF_POPUP) && holds(item.popup, wanted);
-                              }));
+bool holds(const MenuRecord *menu, const MenuRecord &wanted) {
+    return menu == &wanted || (menu && std::ranges::any_of(menu->items, [&](const MenuItem &item) {
+                                   return item.is(MF_POPUP) && holds(findMenu(item.popup), wanted);
+                               }));
 }
 
 constexpr unsigned kept = MF_GRAYED | MF_DISABLED | MF_BITMAP | MF_CHECKED | MF_POPUP | MF_MENUBARBREAK |
                           MF_MENUBREAK | MF_OWNERDRAW | MF_SEPARATOR | MF_HELP;
 
 // Nothing when the popup is stale or holds the menu itself.
-std::optional<MenuItem> makeItem(Menu menu, unsigned flags, unsigned id, const MenuContent &content) {
+std::optional<MenuItem> makeItem(const MenuRecord &menu, unsigned flags, unsigned id,
+                                 const MenuContent &content) {
     MenuItem item{flags & kept, id, {}, content};
     if (item.is(MF_POPUP)) {
         item.popup = Menu(static_cast<uint16_t>(id));
-        if (!findMenu(item.popup) || holds(item.popup, menu)) return std::nullopt;
+        const MenuRecord *const popup = findMenu(item.popup);
+        if (!popup || holds(popup, menu)) return std::nullopt;
     } else if (!item.is(MF_BITMAP | MF_OWNERDRAW) && content.text().empty() && !id) {
         item.flags |= MF_SEPARATOR;
     }
@@ -110,14 +111,15 @@ bool IsMenu(Menu menu) {
 }
 
 bool InsertMenu(Menu menu, int item, unsigned flags, unsigned id, const MenuContent &content) {
-    const std::optional<MenuItem> made = makeItem(menu, flags, id, content);
     MenuRecord *record = findMenu(menu);
-    if (!made || !record) return false;
+    if (!record) return false;
     MenuPlace place = findItem(menu, item, flags);
     if (!place) {
         if (!(flags & MF_BYPOSITION) && item != -1) return false;
         place = {record, record->items.size()};
     }
+    const std::optional<MenuItem> made = makeItem(*place.menu, flags, id, content); // it may lie in a popup
+    if (!made) return false;
     closeIfOpen(*place.menu);
     place.menu->items.insert(place.menu->items.begin() + static_cast<std::ptrdiff_t>(place.index), *made);
     return true;
@@ -129,8 +131,8 @@ bool AppendMenu(Menu menu, unsigned flags, unsigned id, const MenuContent &conte
 
 bool ModifyMenu(Menu menu, int item, unsigned flags, unsigned id, const MenuContent &content) {
     const MenuPlace place = findItem(menu, item, flags);
-    const std::optional<MenuItem> made = makeItem(menu, flags, id, content);
-    if (!place || !made) return false;
+    const std::optional<MenuItem> made = place ? makeItem(*place.menu, flags, id, content) : std::nullopt;
+    if (!made) return false;
     const MenuItem old = std::exchange(place.item(), *made);
     if (old.is(MF_POPUP) && old.popup != made->popup) DestroyMenu(old.popup);
     repaintOpenMenus();

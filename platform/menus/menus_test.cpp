@@ -89,6 +89,8 @@ TEST_F(MenuTest, RemovedPopupsLiveAndDeletedOnesGo) {
     EXPECT_FALSE(AppendMenu(recent_, MF_POPUP, recent_.number(), "itself"));
     AppendMenu(file_, MF_POPUP, recent_.number(), "again");
     EXPECT_FALSE(AppendMenu(recent_, MF_POPUP, file_.number(), "around"));
+    EXPECT_FALSE(InsertMenu(bar_, 101, MF_POPUP, file_.number(), "before an item of its own"));
+    EXPECT_FALSE(ModifyMenu(bar_, 101, MF_POPUP, file_.number(), "in its place"));
     const Window window = this->window();
     DestroyWindow(window);
     EXPECT_FALSE(IsMenu(recent_));

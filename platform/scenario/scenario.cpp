@@ -143,7 +143,7 @@ Act prepare(Words &words, const ScenarioScripts &) {
             stage.noteAnswer();
             prepareFile(path.empty() ? "" : fromHostPath(path)); // empty: Cancel
         };
-    const int button = buttonNamed(name);
+    const int button = name == "later" ? answeredLater : buttonNamed(name);
     if (!button) throw Unreadable{"No box has a button \"" + name + "\"."};
     return [button, part = words.atEnd() ? "" : words.quoted()](Stage &stage) {
         stage.noteAnswer();

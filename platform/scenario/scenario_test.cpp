@@ -187,6 +187,11 @@ script dialog
 expect "" diary
 key Enter
 expect "closed1" diary
+answer later
+script ask
+expect "" diary
+key N
+expect "answer7" diary
 )");
     EXPECT_EQ(played.errors, "");
 }

@@ -19,11 +19,10 @@ void tellTask(Task task, bool gains, Task other) {
 
 // Who is active after a window that goes, or has gone.
 Window successor(const WindowRecord *window) {
-    const WindowRecord *owner = window ? findWindow(window->owner) : nullptr;
-    if (owner && canBeActive(*owner)) return owner->window;
+    if (window && canBeActive(window->owner)) return window->owner;
     Window other;
     for (const WindowRecord *top : tree().screen.children) {
-        if (top == window || !canBeActive(*top)) continue;
+        if (top == window || !canBeActive(top->window)) continue;
         if (window && top->task == window->task) return top->window;
         if (!other) other = top->window;
     }
@@ -41,22 +40,28 @@ void setFocus(Window window) {
 
 } // namespace
 
-bool canBeActive(const WindowRecord &window) {
-    return isTopLevel(window) && !window.isChild() && window.isVisible() && !(window.style & WS_DISABLED) &&
-           !window.destroying;
+bool canBeActive(Window window) {
+    const WindowRecord *record = findWindow(window);
+    return record && isTopLevel(*record) && !record->isChild() && record->isVisible() &&
+           !(record->style & WS_DISABLED) && !record->destroying;
 }
 
-bool activate(Window window, int how) {
+bool activate(Window wanted, int how) {
     WindowTree &all = tree();
-    if (all.active == window) return true;
-    if (window && callHooks(WH_CBT, HCBT_ACTIVATE, window, 0)) return false;
+    if (all.active == wanted) return true;
+    if (wanted && callHooks(WH_CBT, HCBT_ACTIVATE, wanted, 0)) return false;
 
     const Window old = all.active;
     const Task oldTask = GetWindowTask(old);
+    Window window = wanted;
     if (old) {
-        SendMessage(old, WM_NCACTIVATE, false, window);
-        SendMessage(old, WM_ACTIVATE, WA_INACTIVE, pack(window.number(), IsIconic(old)));
-        if (all.active != old) return all.active == window;
+        const bool isReady = canBeActive(wanted); // else it gets the focus while it is still hidden
+        SendMessage(old, WM_NCACTIVATE, false, wanted);
+        SendMessage(old, WM_ACTIVATE, WA_INACTIVE, pack(wanted.number(), IsIconic(old)));
+        if (all.active != old) return all.active == wanted;
+        // The old window's handler may have closed or hidden the new one.
+        if (isReady ? !canBeActive(wanted) : wanted && !IsWindow(wanted))
+            window = canBeActive(old) ? old : successor(findWindow(old));
     }
     all.active = IsWindow(window) ? window : Window();
     const Task newTask = GetWindowTask(window);
@@ -80,7 +85,7 @@ bool activate(Window window, int how) {
     // By default the window has taken the focus. If it has not, at least the old one must not keep it.
     WindowRecord *focus = findWindow(all.focus), *now = findWindow(all.active);
     if (focus && !(now && isInside(*focus, *now)) && !topLevelOf(*focus).isChild()) setFocus({});
-    return stillActive();
+    return window == wanted && stillActive();
 }
 
 void cancelCapture(Window within) {
@@ -95,6 +100,7 @@ void leaveWindow(Window window) {
     WindowRecord *record = findWindow(window);
     if (record && tree().active == window) {
         activate(successor(record), WA_ACTIVE);
+        if (tree().active == window && !canBeActive(window)) activate({}, WA_INACTIVE); // a hook refuses
         if (tree().active == window) return; // somebody who was told has brought it back
     }
 
@@ -122,8 +128,8 @@ void leaveAllWindows() {
 void comeBackToWindows() {
     if (tree().active) return;
     // Programs may have hidden or closed it meanwhile.
-    const WindowRecord *last = findWindow(shared<LeftBehind>().active);
-    activate(last && canBeActive(*last) ? last->window : successor(last), WA_ACTIVE);
+    const Window last = shared<LeftBehind>().active;
+    activate(canBeActive(last) ? last : successor(findWindow(last)), WA_ACTIVE);
 }
 
 Window GetActiveWindow() {
@@ -131,8 +137,7 @@ Window GetActiveWindow() {
 }
 
 Window SetActiveWindow(Window window) {
-    const WindowRecord *record = findWindow(window);
-    if (!record || !canBeActive(*record)) return {};
+    if (!canBeActive(window)) return {};
     const Window old = tree().active;
     return activate(window, WA_ACTIVE) ? old : Window();
 }

@@ -5,7 +5,7 @@
 
 namespace platform {
 
-bool canBeActive(const WindowRecord &window);
+bool canBeActive(Window window);
 // Makes a top-level window the active one, with all its messages. False: a hook refuses, or a handler of one
 // of the messages has decided otherwise.
 bool activate(Window window, int how); // WA_ACTIVE, WA_CLICKACTIVE

@@ -111,6 +111,39 @@ TEST_F(ActivationTest, AWindowThatComesBackWhileItGoesKeepsTheKeyboard) {
     EXPECT_EQ(GetFocus(), going);
 }
 
+TEST_F(ActivationTest, WhoEndsAnActivationKeepsTheKeyboard) {
+    static std::function<void()> answer;
+    RegisterClass({.name = "jealous", .procedure = [](Window window, unsigned message, WParam w, LParam l) {
+                       if (message == WM_ACTIVATE && !w) answer();
+                       return DefWindowProc(window, message, w, l);
+                   }});
+    const Window jealous = make("jealous", WS_POPUP | WS_VISIBLE, {0, 0, 50, 50}, {}, "jealous");
+    Window other;
+    const std::function<void()> answers[] = {[&] { ShowWindow(other, SW_HIDE); },
+                                             [&] { EnableWindow(other, false); },
+                                             [&] { DestroyWindow(other); }};
+    for (answer = [] {}; const auto &each : answers) {
+        other = popup("other", {0, 0, 9, 9});
+        SetActiveWindow(jealous);
+        answer = each;
+        EXPECT_FALSE(SetActiveWindow(other));
+        EXPECT_EQ(GetActiveWindow(), jealous);
+        EXPECT_EQ(GetFocus(), jealous);
+        answer = [] {};
+    }
+}
+
+TEST_F(ActivationTest, AHiddenWindowGetsNoKeysWhenAHookRefusesTheNextOne) {
+    popup("next", {0, 0, 9, 9});
+    const Window window = popup("window", {0, 0, 9, 9});
+    const Hook hook = SetWindowsHookEx(
+        WH_CBT, [](int code, WParam, LParam) -> LResult { return code == HCBT_ACTIVATE; }, {}, {});
+    ShowWindow(window, SW_HIDE);
+    EXPECT_FALSE(GetActiveWindow());
+    EXPECT_FALSE(GetFocus());
+    UnhookWindowsHookEx(hook);
+}
+
 TEST_F(ActivationTest, DialogsComeBackWithTheirOwner) {
     const Window owner = popup("owner", {0, 0, 50, 50});
     const Window dialog = make("dialog", WS_POPUP | WS_VISIBLE, {0, 0, 20, 20}, owner);

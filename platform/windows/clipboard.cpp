@@ -41,9 +41,9 @@ Clipboard &clipboard() {
     return shared<Clipboard>();
 }
 
-// A program that has gone, or whose window has, holds nothing open.
+// A program whose window has gone holds nothing open.
 bool isOpen(const Clipboard &board) {
-    return IsTask(board.openedBy) && (!board.opener || IsWindow(board.opener));
+    return board.openedBy && (!board.opener || IsWindow(board.opener));
 }
 bool isOpenHere(const Clipboard &board) {
     return isOpen(board) && board.openedBy == GetCurrentTask();
@@ -65,6 +65,11 @@ auto find(Clipboard &board, unsigned format) {
     return std::find_if(board.entries.begin(), board.entries.end(),
                         [&](const Entry &entry) { return entry.format == format; });
 }
+
+// Belongs to each program that has opened it: whoever ends in the middle of copying has copied that much.
+struct ClosedAtEnd {
+    ~ClosedAtEnd() { CloseClipboard(); }
+};
 
 void clear(Clipboard &board) {
     SendMessage(board.owner, WM_DESTROYCLIPBOARD);
@@ -254,12 +259,13 @@ bool OpenClipboard(Window window) {
     if (isOpen(board) && (board.opener != window || board.openedBy != GetCurrentTask())) return false;
     board.opener = window;
     board.openedBy = GetCurrentTask();
+    own<ClosedAtEnd>();
     return true;
 }
 
 bool CloseClipboard() {
     Clipboard &board = clipboard();
-    if (!isOpenHere(board)) return false;
+    if (!board.openedBy || board.openedBy != GetCurrentTask()) return false;
     if (std::exchange(board.changed, false)) {
         shared<HostWork>().clipboard = true;
         board.fromHost.reset(); // it came while this was being copied

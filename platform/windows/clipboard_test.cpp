@@ -173,18 +173,23 @@ TEST_F(ClipboardTest, ExchangesEverythingWithAnotherMachine) {
 }
 
 TEST_F(ClipboardTest, KeepsWhatAProgramHasCopiedWhenItEnds) {
-    startTask("copier", [] {
+    for (const bool isClosed : {true, false}) {
+        startTask("copier", [&] {
+            OpenClipboard(popup("copier", {}, 0));
+            EmptyClipboard();
+            SetClipboardData(CF_TEXT, block("kept"));
+            if (isClosed) CloseClipboard();
+            return 0;
+        });
+        Yield();
+        EXPECT_TRUE(takeHostWork().clipboard) << "others can have it, too";
         OpenClipboard({});
-        EmptyClipboard();
-        SetClipboardData(CF_TEXT, block("kept"));
+        const auto bytes = blockBytes(Block(GetClipboardData(CF_TEXT)));
+        ASSERT_FALSE(bytes.empty());
+        EXPECT_STREQ(reinterpret_cast<const char *>(bytes.data()), "kept");
         CloseClipboard();
-        return 0;
-    });
-    Yield();
-    OpenClipboard({});
-    const auto bytes = blockBytes(Block(GetClipboardData(CF_TEXT)));
-    ASSERT_FALSE(bytes.empty());
-    EXPECT_STREQ(reinterpret_cast<const char *>(bytes.data()), "kept");
+        EXPECT_FALSE(takeHostWork().clipboard);
+    }
 }
 
 TEST_F(ClipboardTest, AProgramThatHasGoneHoldsNothingOpen) {

@@ -184,6 +184,13 @@ Window CreateWindowEx(uint32_t extendedStyle, const NameOrAtom &className, std::
     return IsWindow(window) ? window : Window();
 }
 
+static void destroyOwned(Window owner) {
+    for (const Window other : childrenOf(tree().screen)) {
+        const WindowRecord *owned = findWindow(other);
+        if (owned && owned->owner == owner) runInTask(owned->task, [&] { DestroyWindow(other); });
+    }
+}
+
 static bool destroy(Window window) {
     WindowRecord *record = findWindow(window);
     if (!record || record->destroying || record->task != GetCurrentTask()) return false;
@@ -192,11 +199,9 @@ static bool destroy(Window window) {
     tellParents(window, WM_DESTROY, pack(window.number(), record->menuOrId.lo()));
     ShowWindow(window, SW_HIDE);
     leaveWindow(window);
-    for (const Window other : childrenOf(tree().screen)) {
-        const WindowRecord *owned = findWindow(other);
-        if (owned && owned->owner == window) runInTask(owned->task, [&] { DestroyWindow(other); });
-    }
+    destroyOwned(window);
     sendDestroy(window);
+    destroyOwned(window); // those that it has made in answer to its end
     sendLast(window);
     return true;
 }
@@ -209,18 +214,21 @@ bool DestroyWindow(Window window) {
 
 void endWindowsOfTask(Task task) {
     removeHooks(task);
-    std::vector<Window> own;
-    tree().windows.forEach([&](uint16_t, WindowRecord &record) {
-        if (record.task == task) own.push_back(record.window);
-    });
-    for (const Window window : own) {
+    const auto own = [&] {
+        std::vector<Window> all;
+        tree().windows.forEach([&](uint16_t, WindowRecord &record) {
+            if (record.task == task) all.push_back(record.window);
+        });
+        return all;
+    };
+    for (const Window window : own()) {
         try {
             DestroyWindow(window);
         } catch (...) {
             // The task is ending anyway; its other windows still get their last messages.
         }
     }
-    for (const Window window : own) cleanUp(window);
+    for (const Window window : own()) cleanUp(window); // also those that were made meanwhile
     closeContexts(task);
 }
 

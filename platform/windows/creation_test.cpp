@@ -116,6 +116,25 @@ TEST_F(CreationTest, ATaskCanBeEndedWhileItsWindowAsksSomethingAtItsEnd) {
     // The machine ends it behind the test.
 }
 
+TEST_F(CreationTest, WhatIsMadeInAnswerToTheEndGoesToo) {
+    static Window late;
+    static bool isOwned;
+    RegisterClass({.name = "late", .procedure = [](Window window, unsigned message, WParam w, LParam l) {
+                       if (message == WM_DESTROY)
+                           late = CreateWindow("plain", "", WS_POPUP | WS_VISIBLE, 0, 0, 9, 9,
+                                               isOwned ? window : Window(), 0, {});
+                       return DefWindowProc(window, message, w, l);
+                   }});
+    isOwned = true;
+    DestroyWindow(make("owner", WS_POPUP, {}, {}, "late"));
+    EXPECT_TRUE(late);
+    EXPECT_FALSE(IsWindow(late));
+
+    isOwned = false;
+    startTask("short", [] { return !CreateWindow("late", "", WS_POPUP, 0, 0, 9, 9, {}, 0, {}); });
+    EXPECT_FALSE(IsWindow(late)) << "its program has ended";
+}
+
 TEST_F(CreationTest, NewWindowsHaveTheirPlaceInTheOrder) {
     const Window first = popup("first", {0, 0, 10, 10}), second = popup("second", {0, 0, 10, 10});
     EXPECT_EQ(GetWindow(first, GW_HWNDPREV), second) << "a top-level window comes in front";

@@ -94,9 +94,14 @@ TopWindow describe(WindowRecord &window) {
 
 std::vector<TopWindow> topWindows() {
     std::vector<TopWindow> all;
-    for (WindowRecord *window : tree().screen.children)
-        if (window->isVisible() && !window->appearing && !IsRectEmpty(window->rect))
-            all.push_back(describe(*window));
+    bool isBehindQuestion = false;
+    for (WindowRecord *window : tree().screen.children) {
+        if (!window->isVisible() || window->appearing || IsRectEmpty(window->rect)) continue;
+        TopWindow top = describe(*window);
+        // The desktop has menus in front of everything.
+        if (!isBehindQuestion || top.kind != TopWindow::loose) all.push_back(std::move(top));
+        isBehindQuestion = isBehindQuestion || isQuestionToAll(*window);
+    }
     return all;
 }
 

@@ -35,7 +35,7 @@ struct Waiting {
     uint16_t repeats = 1, characters = 0; // of a key that is held down, joined while nobody takes it
     bool alt = false, control = false;
     bool isOrdinary = false; // a press: it is not what takeInterruption looks for
-    Task receiver;           // once the hit test has found a window of another task
+    Task receiver;           // once it is certain: a hit test has found it, or it was left behind
 };
 
 struct Input {
@@ -69,6 +69,9 @@ bool isLossOfKeys(Kind kind) {
 }
 bool isKey(Kind kind) {
     return kind == Kind::keyDown || kind == Kind::keyUp;
+}
+bool isTyped(Kind kind) {
+    return isKey(kind) || kind == Kind::character;
 }
 
 constexpr int buttonKeys[] = {VK_LBUTTON, VK_RBUTTON, VK_MBUTTON};
@@ -117,7 +120,7 @@ Window keyWindow() {
 Task receiverOf(const Waiting &waiting) {
     if (IsTask(waiting.receiver)) return waiting.receiver;
     const Kind kind = waiting.event.kind;
-    if (isKey(kind) || kind == Kind::character) return GetWindowTask(keyWindow());
+    if (isTyped(kind)) return GetWindowTask(keyWindow());
     const Task given = GetWindowTask(waiting.event.window);
     if (!isMouse(kind)) {
         const auto &tops = tree().screen.children;
@@ -128,9 +131,10 @@ Task receiverOf(const Waiting &waiting) {
     }
     if (GetCapture()) return GetWindowTask(GetCapture());
     // While a button is held, whoever got the press may still capture the mouse.
-    for (const int key : buttonKeys)
-        if (const Task pressed = GetWindowTask(input().press.window); pressed && input().read[key].down)
-            return pressed;
+    const Task pressed = GetWindowTask(input().press.window);
+    if (pressed && !waitsForAnswer(pressed))
+        for (const int key : buttonKeys)
+            if (input().read[key].down) return pressed;
     if (given) return given;
     const WindowRecord *at = &tree().screen;
     for (bool deeper = true; deeper;) {
@@ -151,17 +155,19 @@ void notePointer(Task task) {
     if (MessageQueue *const queue = before == task ? nullptr : queueOf(before)) queue->notify();
 }
 
-// Wakes whoever the first event is for; what is for nobody goes.
+// Wakes whoever the first event is for; what is for nobody goes. A task that waits for another one's answer
+// takes its events later: the answer may have to come from the user.
 void tellReceiver() {
     auto &waiting = input().waiting;
-    while (!waiting.empty()) {
-        if (MessageQueue *queue = queueOf(receiverOf(waiting.front()))) {
-            queue->notify();
-            return;
-        }
+    while (!waiting.empty() && !queueOf(receiverOf(waiting.front()))) {
         if (isMouse(waiting.front().event.kind)) notePointer({});
         noteTaken(waiting.front().event);
         waiting.pop_front();
+    }
+    for (const Waiting &event : waiting) {
+        const Task receiver = receiverOf(event);
+        if (MessageQueue *queue = queueOf(receiver)) queue->notify();
+        if (receiver && !waitsForAnswer(receiver)) return;
     }
 }
 
@@ -174,11 +180,17 @@ Waiting *find(uint64_t number) {
 void takeOff(uint64_t number) {
     auto &waiting = input().waiting;
     for (auto entry = waiting.begin(); entry != waiting.end(); ++entry) {
-        if (entry->number != number) continue;
-        noteTaken(entry->event);
-        waiting.erase(entry);
-        break;
+        if (entry->number == number) {
+            noteTaken(entry->event);
+            waiting.erase(entry);
+            break;
+        }
+        // It came before this one, which may move the keyboard or take the mouse.
+        const Task receiver =
+            isTyped(entry->event.kind) || isMouse(entry->event.kind) ? receiverOf(*entry) : Task();
+        if (waitsForAnswer(receiver)) entry->receiver = receiver;
     }
+    if (waiting.empty()) input().read = input().now; // also when keys and their releases went different ways
 }
 
 void drop(uint64_t number) {
@@ -266,7 +278,7 @@ enum class Outcome { found, passedOver, used, notOurs };
 Outcome takeKey(const Waiting &waiting, const MessageFilter &filter, bool remove, Message &message) {
     message = keyMessage(waiting);
     const WindowRecord *window = findWindow(message.window);
-    if (!window || !isUsable(*window)) {
+    if (!window || !isUsable(*window) || window->task != GetCurrentTask()) {
         drop(waiting.number);
         return Outcome::used;
     }
@@ -357,7 +369,10 @@ std::optional<Message> nextInput(MessageQueue &queue, const MessageFilter &filte
         const Task receiver = receiverOf(waiting);
         Outcome outcome = Outcome::notOurs;
         Message message;
-        if (!receiver && position) {
+        if (waitsForAnswer(receiver)) {
+            if (waiting.event.kind == Kind::release) noteKeys(input().read, waiting.event);
+            outcome = Outcome::passedOver;
+        } else if (!receiver && position) {
             outcome = Outcome::passedOver; // what comes before it may bring a window to the front
         } else if (!receiver || waiting.event.kind == Kind::keysLost || waiting.event.kind == Kind::locks) {
             drop(waiting.number);
@@ -365,7 +380,7 @@ std::optional<Message> nextInput(MessageQueue &queue, const MessageFilter &filte
         } else if (receiver == queue.task) {
             if (isMouse(waiting.event.kind)) {
                 outcome = takeMouse(waiting, queue, filter, remove, message);
-            } else if (isKey(waiting.event.kind) || waiting.event.kind == Kind::character) {
+            } else if (isTyped(waiting.event.kind)) {
                 outcome = takeKey(waiting, filter, remove, message);
             } else if (!remove || !filter.takesAll()) {
                 outcome =

@@ -311,6 +311,47 @@ TEST_F(InputTest, InputFindsTheTaskOfItsWindow) {
     EXPECT_FALSE(GetMessage(message));
 }
 
+TEST_F(InputTest, AQuestionCanBeAnsweredWhileAnotherProgramWaitsForIt) {
+    static Window theirs;
+    static bool isAnswered, isHeld;
+    isAnswered = false;
+    RegisterClass({.name = "asked", .procedure = [](Window window, unsigned message, WParam w, LParam l) {
+                       if (message == WM_COMMAND) isAnswered = true;
+                       if (message == WM_USER) {
+                           CreateWindow("BUTTON", "", WS_CHILD | WS_VISIBLE, 0, 0, 20, 20, window, 1, {});
+                           Message next;
+                           PeekMessage(next, {}, 0, 0, PM_NOREMOVE);
+                           isHeld = GetKeyState(VK_LBUTTON) < 0;
+                           while (!isAnswered && GetMessage(next)) DispatchMessage(next);
+                       }
+                       return DefWindowProc(window, message, w, l);
+                   }});
+    RegisterClass({.name = "waiting", .procedure = [](Window window, unsigned message, WParam w, LParam l) {
+                       if (message == WM_LBUTTONDOWN && !isAnswered) SendMessage(theirs, WM_USER);
+                       return DefWindowProc(window, message, w, l);
+                   }});
+    startTask("other", [] {
+        theirs = CreateWindow("asked", "", WS_POPUP | WS_VISIBLE, 100, 0, 50, 50, {}, 0, {});
+        Message message;
+        while (GetMessage(message)) DispatchMessage(message);
+        return 0;
+    });
+    make("waiting", WS_POPUP | WS_VISIBLE, {0, 0, 50, 50}, {}, "waiting");
+    settle();
+    for (int clicks = 0; clicks < 3; ++clicks) click({10, 10}); // nothing seems to happen
+    takeInput({.kind = InputEvent::keyDown, .key = 'Y'});
+    click({140, 40});
+    takeInput({.kind = InputEvent::keyUp, .key = 'Y'});
+    click({110, 10});
+    MessageLog log;
+    settle();
+    runUntilIdle();
+    EXPECT_TRUE(isAnswered);
+    EXPECT_NE(story(log).find("waiting WM_KEYDOWN"), std::string::npos) << "it is no answer";
+    EXPECT_GE(GetKeyState('Y'), 0);
+    EXPECT_FALSE(isHeld) << "the one that waits has the press, and has yet to hear of the release";
+}
+
 TEST_F(InputTest, KeysGoUpQuietlyWhenAnotherProgramHasTheKeyboard) {
     popup("window", {0, 0, 50, 50});
     takeInput({.kind = InputEvent::keyDown, .key = VK_MENU});

@@ -147,6 +147,18 @@ void stack(WindowRecord &window, ZOrder order) {
     setOrder(window, order.index);
 }
 
+// Nobody covers what the user is asked while all programs wait for the answer.
+ZOrder behindQuestions(const WindowRecord &window, ZOrder order) {
+    if (!isTopLevel(window) || window.staysInFront) return order;
+    size_t place = 0;
+    for (const WindowRecord *const other : window.parent->children) {
+        if (other == &window) continue;
+        ++place;
+        if (isQuestionToAll(*other) && !isOwnedBy(window, *other)) order.index = std::max(order.index, place);
+    }
+    return order;
+}
+
 // Topmost windows stand before all others while they can be used: those that wait for a dialog don't cover
 // it. And a window stands before its owner. Where the desktop has put an ordinary one before topmost ones,
 // the next one comes before that.
@@ -164,7 +176,7 @@ ZOrder withinLimits(const WindowRecord &window, ZOrder order) {
     const size_t own = orderOf(window);
     if (const WindowRecord *owner = findWindow(window.owner))
         order.index = std::min(order.index, orderOf(*owner) - (own < orderOf(*owner)));
-    return order;
+    return behindQuestions(window, order);
 }
 
 } // namespace
@@ -184,6 +196,8 @@ ZOrder wantedOrder(const WindowRecord &window, Window insertAfter) {
     } else if (const WindowRecord *sibling = findWindow(insertAfter);
                sibling && sibling->parent == window.parent) {
         order.index = orderOf(*sibling) + (sibling != &window && orderOf(*sibling) < own);
+    } else if (insertAfter != HWND_TOP) {
+        order.index = own; // that sibling has gone meanwhile
     }
     return withinLimits(window, order);
 }
@@ -193,7 +207,7 @@ void bringToFront(WindowRecord &window) {
 }
 
 void bringBeforeAll(WindowRecord &window) {
-    stack(window, {0, bool(window.extendedStyle & WS_EX_TOPMOST)});
+    stack(window, behindQuestions(window, {0, bool(window.extendedStyle & WS_EX_TOPMOST)}));
 }
 
 void backToTop(WindowRecord &window) {
@@ -329,7 +343,7 @@ bool SetWindowPos(Window window, Window insertAfter, int x, int y, int width, in
 
     std::optional<Appearance> appearance;
     if (position.flags & SWP_SHOWWINDOW) appearance.emplace(*record);
-    if (!(position.flags & (SWP_NOACTIVATE | SWP_HIDEWINDOW)) && canBeActive(*record))
+    if (!(position.flags & (SWP_NOACTIVATE | SWP_HIDEWINDOW)) && canBeActive(window))
         activate(window, WA_ACTIVE);
     if (!changes(position)) return IsWindow(window);
 

@@ -59,6 +59,18 @@ TEST_F(PositionsTest, TheOrderKeepsItsRules) {
     EXPECT_FALSE(SetWindowPos(a, Window(0x7000), 0, 0, 0, 0, 0)) << "no such sibling";
 }
 
+TEST_F(PositionsTest, AWindowStaysWhereItIsWhenTheOneBeforeItGoes) {
+    static Window before;
+    RegisterClass({.name = "hasty", .procedure = [](Window window, unsigned message, WParam w, LParam l) {
+                       if (message == WM_WINDOWPOSCHANGING) DestroyWindow(before);
+                       return DefWindowProc(window, message, w, l);
+                   }});
+    const Window hasty = make("hasty", WS_POPUP, {0, 0, 9, 9}, {}, "hasty");
+    popup("a", {0, 0, 9, 9}), before = popup("before", {0, 0, 9, 9}), popup("b", {0, 0, 9, 9});
+    SetWindowPos(hasty, before, 0, 0, 0, 0, SWP_NOMOVE | SWP_NOSIZE | SWP_NOACTIVATE);
+    EXPECT_EQ(order(), "b a hasty ");
+}
+
 TEST_F(PositionsTest, OnlyRealChangesAreTold) {
     const Window window = popup("window", {10, 10, 60, 60});
     struct Case {

@@ -35,6 +35,10 @@ bool isInside(const WindowRecord &window, const WindowRecord &ancestor); // or t
 bool isOwnedBy(const WindowRecord &window, const WindowRecord &owner);   // directly or through others
 bool isShown(const WindowRecord &window);                                // with all its parents
 bool isUsable(const WindowRecord &window);                               // it and all its parents are enabled
+// A question that nobody covers.
+inline bool isQuestionToAll(const WindowRecord &window) {
+    return window.staysInFront && isUsable(window);
+}
 // The innermost window that shows a point of the screen, enabled or not; no message is sent. Maybe the
 // screen.
 WindowRecord *innermostAt(Point point);

@@ -154,13 +154,15 @@ void BitmapButton::endPress() {
 void BitmapButton::setCheck(bool isChecked) {
     if (!hasCheck()) return;
     if (isChecked && is(buttonStyle::radio)) {
-        const Window dialog = GetParent(window_);
-        for (Window other = GetNextDlgGroupItem(dialog, window_, false); other && other != window_;
-             other = GetNextDlgGroupItem(dialog, other, false))
-            if (GetClassName(other) == GetClassName(window_) &&
+        const Window dialog = GetParent(window_), first = GetNextDlgGroupItem(dialog, window_, false);
+        Window other = first; // disabled ones are left out, and this may be one
+        do {
+            if (other != window_ && GetClassName(other) == GetClassName(window_) &&
                 GetWindowLong(other, GWL_STYLE) & buttonStyle::radio &&
                 SendMessage(other, buttonMessage::getCheck, 0, 0))
                 SendMessage(other, buttonMessage::setCheck, false, 0);
+            other = GetNextDlgGroupItem(dialog, other, false);
+        } while (other != first);
     }
     isChecked_ = isChecked;
     redraw();

@@ -135,6 +135,9 @@ TEST_F(BitmapButtons, OfAGroupAreCheckedOneAtATime) {
         }
     }
     EXPECT_TRUE(SendMessage(toggle, buttonMessage::getCheck, 0, 0)) << "it is on its own";
+    EnableWindow(all[0], false);
+    SendMessage(all[0], buttonMessage::setCheck, true, 0);
+    EXPECT_FALSE(SendMessage(all[2], buttonMessage::getCheck, 0, 0)) << "programs check disabled ones, too";
 }
 
 TEST_F(BitmapButtons, ShowTheGroundThroughTheirPicture) {

@@ -13,3 +13,6 @@ grep -q 'Divide by zero. (line 3, ' wrong.log
 printf -- '-- Nothing but statements\n\nbeep 1\n' > plain.txt
 ! "$1" run plain.txt 2> plain.log
 grep -q 'begins to run at "to get main"' plain.log
+printf 'to get main\n  x = 1\nend\n' > silent.txt
+! "$1" run silent.txt 2> silent.log
+grep -q 'Return missing' silent.log

@@ -31,10 +31,13 @@ to handle enterBook
   hides = 1
 end enterBook
 
--- Presses Yes in the question, takes it away with its window, and keeps the user from it; later it hides.
+-- Presses Yes in the question, takes it away with its window, covers it, and keeps the user from it; later it hides.
 to handle tick
   system WORD hides
   close viewer "front"
+  if hides = 0
+    show viewer "cover" as notActive
+  end
   step i from 1 to 200
     get post(i, 273, 6, 0)
   end
@@ -42,6 +45,7 @@ to handle tick
     x = 1
   end
   if hides = 1
+    close viewer "cover"
     hide mainWindow
     name of this page = "changed"
   end
@@ -75,7 +79,8 @@ rm -f "${closed[@]}"
     cd "$books"
     echo 'name of this page = "other"' >other.txt
     echo 'openFile "script.txt"; readFile "script.txt" for 32000; closeFile "script.txt"; script of this book = it
-new viewer; name of it = "front"' >making.txt
+new viewer; name of it = "front"
+new viewer; name of it = "cover"; alwaysOnTop of it = true; defaultState of it = "maximized"' >making.txt
     "$bookfile" make other.qvn other.txt
     "$bookfile" make stranger.qvn making.txt
 )
@@ -94,6 +99,7 @@ soon asks
 sleep 2
 import -window root question.png
 asks || fail "The book has answered for the user."
+convert question.png -crop 1x1+250+294 -depth 8 txt:- | grep -q "#000080" || fail "The book covers the question."
 xdotool windowactivate --sync "$window" key n
 
 # What it has started unseen is there to be closed.

@@ -82,12 +82,21 @@ std::vector<std::string> lastingLines(const std::string &tree) {
 // Lies among what a command has changed, and goes with it.
 class Mark : public engine::Change {
 public:
-    explicit Mark(std::shared_ptr<int> life) : Change(0), life_(std::move(life)) {}
+    Mark() : Change(0) {}
     void undo(engine::CallRecord &) override {}
-
-private:
-    std::shared_ptr<int> life_;
 };
+
+// Whether there is a command that this hasn't been asked about yet.
+bool hasNewCommand(engine::UndoLog &log) {
+    const auto isMark = [](const auto &change) {
+        return dynamic_cast<const Mark *>(change.get()) != nullptr;
+    };
+    if (log.changes.empty() || std::ranges::any_of(log.changes, isMark) ||
+        std::ranges::any_of(log.waiting, isMark))
+        return false;
+    log.changes.insert(log.changes.begin(), std::make_unique<Mark>());
+    return true;
+}
 
 struct OwnHeap {
     OwnHeap() { call.heap = engine::HEAPREGISTER(1 << 20); } // a small one is made sooner
@@ -115,11 +124,11 @@ std::optional<std::string> readSound(engine::CallRecord &call, const std::string
 }
 
 // A copy that is saved now and opened again is the same book, and its file is sound.
-void checkSaved(const app::Viewer &viewer, const std::string &now) {
+void checkSaved(engine::Client client, const std::string &now) {
     const std::filesystem::path hostPath = std::filesystem::current_path() / "copy.qvn";
     const std::string path = platform::fromHostPath(hostPath.string());
     OwnHeap own;
-    if (!CDBFILESAVEAS(own.call, viewer.instance, path, {.overwrite = true, .force = true}))
+    if (!CDBFILESAVEAS(own.call, client, path, {.overwrite = true, .force = true}))
         throw ScriptFailure{"The book can't be saved: " + std::to_string(own.call.status)};
     const std::optional<std::string> saved = readSound(own.call, path);
     std::filesystem::remove(hostPath); // else the user finds it, too
@@ -201,22 +210,22 @@ void Checks::look(platform::Stage &stage) {
 
     // Effects and pauses come to their end.
     constexpr uint32_t longEffect = 10'000;
-    if (!askForBook(stage, step, true)) {
+    if (!askForBooks(stage, step, true)) {
         platform::advance(longEffect);
-        if (!askForBook(stage, step, false)) return;
+        if (!askForBooks(stage, step, false)) return;
     }
     checkPicture(stage);
 }
 
 // False: the program is busy, or waits for time to pass when it may.
-bool Checks::askForBook(platform::Stage &stage, const std::string &step, bool mayWait) {
+bool Checks::askForBooks(platform::Stage &stage, const std::string &step, bool mayWait) {
     struct Question {
         bool isOpen = true, isAnswered = false;
     };
     const auto question = std::make_shared<Question>();
     stage.request([=, this] {
         if (!question->isOpen || (mayWait && waitsForTime())) return;
-        checkBook(step);
+        checkBooks(step);
         question->isAnswered = true;
     });
     question->isOpen = false; // later there is nothing to compare any more
@@ -255,50 +264,62 @@ void Checks::checkPicture(platform::Stage &stage) {
         }
 }
 
-void Checks::checkBook(const std::string &step) {
+void Checks::checkBooks(const std::string &step) {
     app::Program &program = app::program();
-    const app::Viewer &viewer = program.viewers.current();
-    if (program.phase != app::Program::Phase::running || !viewer.isOpen() || !viewer.book) return;
+    if (program.phase != app::Program::Phase::running) return;
     checkKeyboard(program);
     noteWriting(step, program);
     OwnHeap own;
-    const std::string now = treeOf(viewer.instance, viewer.book, own.call);
-    checkUndo(step, viewer, now);
+    std::map<uint32_t, Book> now;
+    for (const app::Viewer *viewer : program.viewers.open()) {
+        const engine::Thread *const thread = engine::threadOf(viewer->instance);
+        if (!viewer->book || !thread || !thread->book) continue;
+        Book &book = now[thread->book->stamp];
+        if (!std::exchange(book.window, viewer->instance))
+            book.text = treeOf(viewer->instance, viewer->book, own.call);
+        // Each window has a log of its own.
+        if (!thread->undo || thread->undo->changes.empty()) continue;
+        book.canUndo = true;
+        if (hasNewCommand(*thread->undo)) book.writer = viewer->instance;
+    }
+    for (auto &[stamp, book] : now) {
+        const auto before = books_.find(stamp);
+        if (before != books_.end()) checkUndo(step, before->second, book);
+    }
     wasScriptRunning_ = program.runtime.machine->running();
     wentLettersToPage_ = goLettersToPage();
-    if (now != book_) checkSaved(viewer, now);
-    book_ = now;
+    for (const auto &[stamp, book] : now) {
+        const auto before = books_.find(stamp);
+        if (before == books_.end() || before->second.text != book.text) checkSaved(book.window, book.text);
+    }
+    books_ = std::move(now);
 }
 
-void Checks::checkUndo(const std::string &step, const app::Viewer &viewer, const std::string &now) {
-    const engine::Thread *const thread = engine::threadOf(viewer.instance);
-    // Each window has a log of its own, which ends with its book.
-    const Place place(viewer.instance, thread && thread->book ? thread->book->stamp : 0);
-    const bool isOther = place != std::exchange(place_, place);
-    if (isOther) command_.reset();
-    const auto log = thread ? thread->undo : nullptr;
-    const bool isNew = log && !log->changes.empty() && command_.expired();
-    if (isNew) {
-        const auto life = std::make_shared<int>();
-        command_ = life;
-        log->changes.insert(log->changes.begin(), std::make_unique<Mark>(life));
-    }
+bool Checks::hasHandlers() const {
+    return std::ranges::any_of(
+        books_, [](const auto &one) { return one.second.text.find(" script:\n") != std::string::npos; });
+}
+
+void Checks::checkUndo(const std::string &step, const Book &was, Book &now) {
     // Scripts change more than can be undone, but for commands as a menu gives them.
     const bool isCommand =
         !step.starts_with("script ") || (step.starts_with("script send ") && step.find(',') == step.npos);
     const bool isWriting = step.starts_with("type ") && wentLettersToPage_;
     const bool isPure = isCommand && (isOneAction(step) || isWriting) && !wasScriptRunning_ && !hasHandlers();
-    if (isOther) {
-        before_.reset();
-    } else if (isNew) {
-        if (before_ && step == "key Ctrl+Z") expectSame("Undo doesn't bring back what was", *before_, now);
+    const bool isChanged = now.text != was.text;
+    if (now.writer) {
+        if (was.before && was.writer == now.writer && step == "key Ctrl+Z")
+            expectSame("Undo doesn't bring back what was", *was.before, now.text);
         // After Undo the next does it again. When nothing has changed, an older change was noted anew.
-        before_ = isPure && now != book_ ? std::optional(book_) : std::nullopt;
-    } else if (now != book_ && (!isPure || lastingLines(now) != lastingLines(book_))) {
-        before_.reset();
-    } else if (!log || log->changes.empty()) { // else it belongs to the same change, like the next letter
-        expectSame("It can't be undone", book_, now);
+        if (isPure && isChanged) now.before = was.text;
+        return;
     }
+    const bool isLasting = !isPure || lastingLines(now.text) != lastingLines(was.text);
+    if (isChanged && !isLasting && !now.canUndo) expectSame("It can't be undone", was.text, now.text);
+    // What else has changed belongs to the same command, like the next letter.
+    now.writer = was.writer;
+    const bool isSameCommand = app::program().viewers.current().instance == was.writer;
+    if (!isChanged || (!isLasting && isSameCommand)) now.before = was.before;
 }
 
 std::string faultInFiles() {

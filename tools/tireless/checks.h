@@ -5,14 +5,11 @@
 #include "platform/scenario/stage.h"
 #include "platform/surface.h"
 
-#include <memory>
+#include <cstdint>
+#include <map>
 #include <optional>
 #include <string>
 #include <vector>
-
-namespace app {
-struct Viewer;
-}
 
 namespace tireless {
 
@@ -24,22 +21,27 @@ public:
     void look(platform::Stage &stage);
 
 private:
-    bool askForBook(platform::Stage &stage, const std::string &step, bool mayWait);
+    // An open book after the last step.
+    struct Book {
+        std::string text;
+        engine::Client window; // one of those that show it
+        bool canUndo = false;
+        // The window whose last command can be undone, and the text before it; none: that isn't known.
+        engine::Client writer;
+        std::optional<std::string> before;
+    };
+
+    bool askForBooks(platform::Stage &stage, const std::string &step, bool mayWait);
     void checkPicture(platform::Stage &stage);
-    void checkBook(const std::string &step);
-    bool hasHandlers() const { return book_.find(" script:\n") != book_.npos; }
-    void checkUndo(const std::string &step, const app::Viewer &viewer, const std::string &now);
+    void checkBooks(const std::string &step);
+    bool hasHandlers() const;
+    void checkUndo(const std::string &step, const Book &was, Book &now);
 
     const std::vector<std::string> lines_;
     // After the last step:
     std::optional<platform::Surface> picture_;
-    std::string book_; // as text
+    std::map<uint32_t, Book> books_; // by their stamps
     bool wasScriptRunning_ = false, wentLettersToPage_ = false;
-    using Place = std::pair<engine::Client, uint32_t>; // an instance, and the stamp of its book
-    Place place_;
-    // The command that can be undone there, and the book as it was before; none: that isn't known.
-    std::weak_ptr<int> command_;
-    std::optional<std::string> before_;
 };
 
 // After the program has ended: the books in the current folder are sound, and hold all that was written into

@@ -14,6 +14,7 @@ const std::string_view grammar = R"(
 book
     size 640 480|{picture}|{page}|script send newPage|{background}|{page}
     size 640 480|{page}|{background}|script send newPage|{page}|{picture}|script {window}
+    size 640 480|{page}|script save as "b.qvn", true|script send new|{picture}|{page}|script {window}; currentPage of it = page 1 of book "b.qvn"
     size 640 480|{background}|{picture}|{page}|script send newPage|{page}|script send previous
 picture
     script import bitmap resource "sun.bmp" as "sun"

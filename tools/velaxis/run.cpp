@@ -8,6 +8,7 @@
 #include "app/runtime/run_text.h"
 #include "app/runtime/runtime.h"
 #include "app/runtime/shell.h"
+#include "compiler/failure.h"
 #include "engine/values/conversion.h"
 #include "engine/values/strings.h"
 #include "platform/text.h"
@@ -79,13 +80,17 @@ bool isFirstWord(std::string_view script, compiler::Span place) {
     return true;
 }
 
+bool isSyntaxError(const compiler::CompileRequest &request) {
+    return request.error == static_cast<uint8_t>(compiler::Error::SYNTAX);
+}
+
 // Calls the handler `to get main` of a script with the arguments as texts and prints what it returns.
 void run(const Arguments &arguments) {
     const std::string script = readScript(arguments[0]);
     compiler::CompileRequest request;
     if (!COMPILERCOMPILETEXT(request, script, compiler::COMPILE_SCRIPT | compiler::COMPILE_BLOCK))
         throw CommandFailure{app::errorNumber::doesNotCompile,
-                             isFirstWord(script, request.place)
+                             isSyntaxError(request) && isFirstWord(script, request.place)
                                  ? "A file consists of handlers and begins to run at \"to get main\"."
                                  : "Error when compiling script: " + request.message,
                              placeIn(script, request.place)};

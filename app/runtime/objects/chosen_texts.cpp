@@ -16,7 +16,9 @@ using engine::CallRecord, engine::CommonFont, engine::FontChange, engine::FontDe
 namespace objectClass = data::objectClass;
 
 ChosenTexts::ChosenTexts(Runtime &runtime) : runtime_(runtime) {
-    const Reference edited(CDBREFVALUE(editedText(runtime).object));
+    const TextSelection text = editedText(runtime);
+    const Reference edited(CDBREFVALUE(text.object));
+    start_ = text.start, length_ = text.length;
     // All letters of a combo box look the same.
     const bool hasOneLook = edited && engine::Value(edited).referenceClass() == objectClass::ComboBox;
     if (edited && !hasOneLook) edited_ = edited;
@@ -99,9 +101,16 @@ uint8_t ChosenTexts::changeEach(const std::vector<Reference> &objects, Read<Look
     return own.status;
 }
 
+bool ChosenTexts::areWordsSelected() const {
+    const TextSelection now = editedText(runtime_);
+    return now.start == start_ && now.length == length_ &&
+           CDBSAMEVALUEP(now.object, edited_, engine::Sameness::object);
+}
+
 uint8_t ChosenTexts::setFont(const FontChange &change) {
     constexpr uint16_t normalPosition = 9;
     if (edited_) {
+        if (!areWordsSelected()) return engine::status::nothingSelected;
         CallRecord own;
         if (font().changesWith(change)) engine::setFocusFont(own, runtime_.call.client, change);
         return own.status;

@@ -30,6 +30,7 @@ public:
 
 private:
     void add(const engine::Reference &object);
+    bool areWordsSelected() const; // the same as at first; scripts run while the user chooses a look
     template<class Look>
     using Read = Look (*)(engine::CallRecord &, engine::Value object);
     template<class Look>
@@ -40,6 +41,7 @@ private:
 
     Runtime &runtime_;
     engine::Reference edited_;               // whose words are selected
+    uint16_t start_ = 0, length_ = 0;        // these
     std::vector<engine::Reference> objects_; // else: which change as a whole
 };
 

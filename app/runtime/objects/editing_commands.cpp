@@ -60,7 +60,7 @@ bool removeSelection(Runtime &runtime, uint16_t number, Value selected, bool isF
     CallRecord &call = runtime.call;
     const Value first = objectBehind(runtime, STACKELEMENT(call, selected, 0));
     const bool isPage = first.referenceClass() == data::objectClass::Page;
-    if (isFromMenu && !mayRemove(runtime, isPage)) return false;
+    if (isFromMenu && !(mayRemove(runtime, isPage) && isStillSelected(runtime, selected))) return false;
     if (isPage) return runtime.shell.removeShownPage(runtime, number == command::cut);
     return removeSelectedObjects(runtime, number);
 }

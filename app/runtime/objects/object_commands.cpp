@@ -147,7 +147,8 @@ Value ungroupSelection(Runtime &runtime, const DefaultCall &call) {
     }
     constexpr uint16_t losesScript = 4013;
     const Value group = objectBehind(runtime, STACKELEMENT(record, selected, 0));
-    if (call.isFromMenu && HasScript(runtime, group) && !runtime.shell.mayGoOn(losesScript))
+    if (call.isFromMenu && HasScript(runtime, group) &&
+        !(runtime.shell.mayGoOn(losesScript) && isStillSelected(runtime, selected)))
         return Value::boolean(false);
     const std::vector<Reference> leaving = tellLeaving(runtime);
     CallRecord own;

@@ -50,11 +50,18 @@ protected:
         return evaluate("test() of this page");
     }
     void showScriptError(Runtime &, const ErrorReport &error) override { lastError = error.message; }
+    bool mayGoOn(uint16_t) override {
+        whileAsked();
+        return true;
+    }
+    bool removeShownPage(Runtime &, bool) override { return isPageRemoved = true; }
 
     const engine::Reference shownPage, shownBook;
     ObjectHandlers handlers;
     Runtime runtime{*this, handlers};
     std::string lastError;
+    std::function<void()> whileAsked = [] {}; // what scripts do before the user agrees
+    bool isPageRemoved = false;
 };
 
 // The general form of references, as code from elsewhere may have it.
@@ -191,6 +198,15 @@ TEST_F(ObjectsTest, CommandsWorkOnTheirObjectsOrOnTheSelection) {
         {"send paste\nreturn 0", "Cannot execute this command in runtime version."},
     };
     for (const auto &[statements, answer] : cases) EXPECT_EQ(run(statements), answer) << statements;
+}
+
+TEST_F(ObjectsTest, OnlyWhatTheUserHasBeenAskedAboutGoes) {
+    const std::string clears = "select this page\nsend menuItemSelected \"C&lear\", \"clear\"\nreturn 1";
+    EXPECT_EQ(run(clears), "1");
+    EXPECT_TRUE(std::exchange(isPageRemoved, false));
+    whileAsked = [&] { CDBSENDSELECT(call, client, data::command::selectNone); };
+    EXPECT_EQ(run(clears), "1");
+    EXPECT_FALSE(isPageRemoved);
 }
 
 TEST_F(ObjectsTest, CopiesHaveEverythingAndAreTheirOwn) {

@@ -196,6 +196,18 @@ Value getSelection(Runtime &runtime) {
     }
 }
 
+bool isStillSelected(Runtime &runtime, Value objects) {
+    CallRecord &call = runtime.call;
+    const Value now = getSelection(runtime);
+    const uint32_t count = STACKGETSIZE(call, objects);
+    if (STACKGETSIZE(call, now) != count) return false;
+    for (uint32_t i = 0; i < count; ++i)
+        if (!CDBSAMEVALUEP(objectBehind(runtime, STACKELEMENT(call, objects, i)),
+                           objectBehind(runtime, STACKELEMENT(call, now, i)), engine::Sameness::object))
+            return false;
+    return true;
+}
+
 void setSelection(Runtime &runtime, Value objects) {
     objects =
         VALUEAS(runtime.call, engine::constraintType::selectableObjects, objects); // also from their texts

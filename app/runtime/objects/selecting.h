@@ -9,6 +9,8 @@ namespace app {
 
 // A list, from the back to the front; null when nothing is selected.
 engine::Value getSelection(Runtime &runtime);
+// Whether that is still selected, now that the user has answered a question about it.
+bool isStillSelected(Runtime &runtime, engine::Value objects);
 // An object or a list of them, in place of what was selected; null selects nothing.
 void setSelection(Runtime &runtime, engine::Value objects);
 

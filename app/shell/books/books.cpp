@@ -205,10 +205,11 @@ bool openIntoViewer(Program &program, Viewer &viewer, const std::string &path, R
                     const Transition *transition) {
     if (!path.empty() && !canOpen(program, viewer, path, page)) return false;
     engine::CallRecord own;
-    viewer.menu.isKept = CDBGETVALUE(own, viewer.book, property::keepMenuBar) != 0;
+    const bool keepsMenu = CDBGETVALUE(own, viewer.book, property::keepMenuBar) != 0;
     const Place before{CDBFILEPATH(own, viewer.instance), CDBQUERYVALUE(own, viewer.page).layerId};
     if (!closeBooks(program, leaving(program, viewer))) return stopSilently(program);
-    if (!viewer.isOpen()) return true; // a handler has closed it
+    if (!viewer.isOpen() || viewer.book) return true; // a handler has closed it, or opened another book there
+    viewer.menu.isKept = keepsMenu;
     // The system books go with the main book and come back with the next one.
     const bool isMain = &viewer == &program.viewers.main();
     if (isMain) program.runtime.systemBooks.suspend(program.runtime);

@@ -222,6 +222,12 @@ bool closeBooks(Program &program, Closing closing) {
     return true;
 }
 
+void saveBeforeWindowGoes(Program &program, Viewer &viewer) {
+    if (viewer.isClosing || !viewer.book || program.phase != Program::Phase::running) return;
+    const NewAnswers answers(program);
+    saveChanges(program, {.windows = {&viewer}});
+}
+
 // ---- Leaving ----
 
 namespace {

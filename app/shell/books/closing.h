@@ -30,6 +30,9 @@ struct Closing {
 };
 // False: the user or a script wants to keep a book, or one can't be saved. Then everything stays open.
 bool closeBooks(Program &program, Closing closing);
+// A window goes that nobody has closed: scripts may ask the system for that. The user can still save the
+// book.
+void saveBeforeWindowGoes(Program &program, Viewer &viewer);
 
 // The user wants to leave: closes everything, and the program ends.
 bool closeAllBooks(Program &program);

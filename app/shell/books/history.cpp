@@ -89,7 +89,9 @@ bool goBack(Program &program) {
         if (!page) return refuse(program, own.status);
         const bool isFull = history.entries.size() == History::most;
         if (!goToPlace(program, program.viewers.main(), page)) return false;
-        history.cursor = isFull && to ? to - 1 : to;
+        // Scripts that have heard of it may have made the list shorter.
+        const size_t there = isFull && to ? to - 1 : to;
+        if (there < history.entries.size()) history.cursor = there;
         return true;
     }
     return refuse(program, nothingBefore);

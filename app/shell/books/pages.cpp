@@ -370,11 +370,14 @@ extern constinit const Feature pageFeature{routines, commands};
 bool showLevel(Program &program, Viewer &viewer, bool background) {
     if (!viewer.page || viewer.showsBackground == background) return true;
     engine::CallRecord own;
+    viewer.showsBackground = background; // scripts that hear of it may go elsewhere
     const bool done =
         background ? CDBVIEWBKGND(own, viewer.instance)
                    : CDBVIEWPAGEVALUE(own, viewer.instance, viewer.page, engine::ViewPageMode::repaint);
-    if (!done) return refuse(program, own.status);
-    viewer.showsBackground = background;
+    if (!done) {
+        viewer.showsBackground = !background;
+        return refuse(program, own.status);
+    }
     updatePageNumber(viewer);
     if (&viewer == &program.viewers.current()) program.viewers.makeCurrent(viewer);
     return true;

@@ -116,7 +116,10 @@ bool saveUnder(Program &program, Viewer &viewer, engine::CallRecord &own, const 
                const BookCopy &copy) {
     using Existing = BookCopy::Existing;
     engine::SaveAs how{.overwrite = copy.existing == Existing::replace, .asProgram = copy.asProgram};
+    const Reference old = viewer.book;
     const auto save = [&] {
+        // Scripts may have opened another one while the user was asked.
+        if (!viewer.shows(old)) return engine::fail(own, status::objectNotFound);
         const WaitCursor waiting(program);
         return CDBFILESAVEAS(own, viewer.instance, path, how);
     };
@@ -132,7 +135,6 @@ bool saveUnder(Program &program, Viewer &viewer, engine::CallRecord &own, const 
     }
     if (copy.asProgram) return true;
     // Every window of the book goes on with the copy, and so does what scripts know of it.
-    const Reference old = viewer.book;
     const std::shared_ptr<const engine::TextStates> texts = engine::textStates(old);
     std::vector<Shown> windows;
     for (Viewer *const other : program.viewers.open())
@@ -157,12 +159,14 @@ bool saveUnder(Program &program, Viewer &viewer, engine::CallRecord &own, const 
 
 bool saveViewerBook(Program &program, Viewer &viewer, std::string path, const BookCopy &copy) {
     engine::CallRecord own;
-    const std::string present = CDBFILEPATH(own, viewer.instance);
     if (path.empty()) {
-        std::string chosen = present;
+        const Reference book = viewer.book;
+        std::string chosen = CDBFILEPATH(own, viewer.instance);
         if (!askForFile(program, FilePurpose::save, chosen)) return false;
+        if (!viewer.shows(book)) return refuse(program, status::objectNotFound);
         path = chosen;
     }
+    const std::string present = CDBFILEPATH(own, viewer.instance);
     path = withBookExtension(path);
     const bool isOwnFile = path == present && copy.existing != BookCopy::Existing::keep;
     if (isOwnFile && !CDBFILESTATUS(own, viewer.instance).readOnly &&

@@ -1,6 +1,7 @@
 #include "app/shell/dialogs/boxes.h"
 
 #include "app/shell/books/books.h"
+#include "app/shell/dialogs/dialogs.h"
 #include "app/shell/messages.h"
 #include "engine/books/books.h"
 #include "engine/ole/server_wait.h"
@@ -45,14 +46,19 @@ int showBox(uint16_t title, uint16_t text, unsigned style,
     const std::string caption = title ? textOrNumber(title) : captionOfMessages(own);
     const platform::Window owner = ownerOfBoxes();
     if (platform::GetCapture() == owner) platform::ReleaseCapture();
-    if (!(style & platform::MB_SYSTEMMODAL)) style |= platform::MB_TASKMODAL;
-    const ScriptPause pause(own);
-    const platform::SystemQuestion question;
     const std::string words = platform::wvsprintf(textOrNumber(text), arguments);
-    int answer = MessageBox(owner, words, caption, style);
-    // A script has closed the window to which it belonged. The main one stays.
-    if (!answer) answer = MessageBox(own.viewers.main().frame, words, caption, style);
+    const platform::Window focus = platform::GetFocus();
+    int answer = 0;
+    {
+        const ScriptPause pause(own);
+        const platform::SystemQuestion question;
+        const DisabledWindows others(usableWindows(owner));
+        answer = MessageBox(owner, words, caption, style);
+        // A script has closed the window to which it belonged. The main one stays.
+        if (!answer) answer = MessageBox(own.viewers.main().frame, words, caption, style);
+    }
     own.hasBoxOpen = false;
+    if (!platform::GetActiveWindow()) returnKeyboard(focus);
     return answer;
 }
 

@@ -139,19 +139,16 @@ Reference fieldOf(const Finding &finding) {
     return Reference(CDBCREATEGRAPHICREF(own, layer, field.classId, field.id));
 }
 
-// Shows the page and selects what was found, unless a handler goes elsewhere.
+// Shows the page and selects what was found, unless a handler goes elsewhere. Handlers may search, too.
 bool show(Program &program, const Finding &finding) {
     Viewer &viewer = program.viewers.current();
-    const auto isShown = [&] {
-        return isSame(isBackground(finding.page) ? viewer.background : viewer.page, finding.page);
-    };
-    if (!isShown() && !showPage(program, viewer, finding.page)) return false;
-    if (!isShown()) return true;
-    if (!showLevel(program, viewer, isBackground(finding.page))) return false;
-    const Reference field = fieldOf(finding);
+    const Reference layer = finding.page, field = fieldOf(finding);
     const TextSelection found{field, static_cast<uint16_t>(finding.last.found.from),
                               static_cast<uint16_t>(finding.last.found.length())};
-    return selectText(program, viewer, found);
+    const auto isShown = [&] { return isSame(isBackground(layer) ? viewer.background : viewer.page, layer); };
+    if (!isShown() && !showPage(program, viewer, layer)) return false;
+    if (!isShown()) return true;
+    return showLevel(program, viewer, isBackground(layer)) && selectText(program, viewer, found);
 }
 
 // ---- The dialogs ----
@@ -275,13 +272,22 @@ void findFromDialog(platform::Window window, FindDialog &dialog) {
     if (!isFound) SendDlgItemMessage(window, textToFind, platform::EM_SETSEL, 0, platform::pack(0, -1));
 }
 
+// Scripts may have selected something else since.
+bool isMatchSelected(const Viewer &viewer, const Finding &finding) {
+    const TextSelection now = selectedText(viewer);
+    const engine::TextRange &found = finding.last.found;
+    return isSame(now.object, fieldOf(finding)) && now.start == found.from && now.length == found.length();
+}
+
 void replaceFromDialog(platform::Window window, FindDialog &dialog) {
     readOptions(window, dialog);
     Finding &finding = dialog.finding;
+    const Viewer &viewer = dialog.program.viewers.current();
     engine::CallRecord own;
     const std::string_view words = finding.replacement;
-    CDBSENDFOCUS(own, dialog.program.viewers.current().instance, engine::focusCommand::replace, &words);
-    if (!own.status) {
+    const bool isMatch = isMatchSelected(viewer, finding);
+    if (isMatch) CDBSENDFOCUS(own, viewer.instance, engine::focusCommand::replace, &words);
+    if (isMatch && !own.status) {
         engine::TextRange &found = finding.last.found;
         const int growth = static_cast<int>(words.size()) - found.length();
         found.to += growth;

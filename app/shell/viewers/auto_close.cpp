@@ -23,18 +23,23 @@ bool isRelease(unsigned message) {
     return message == platform::WM_LBUTTONUP || message == platform::WM_RBUTTONUP;
 }
 
+bool waitsForClick(const Viewer &viewer) {
+    return viewer.closesByClick && !viewer.isClosing && IsWindowVisible(viewer.frame);
+}
 // The one that was opened last.
 Viewer *waitingForClick(Program &program) {
     const std::vector<Viewer *> open = program.viewers.open();
-    const auto found = std::find_if(open.rbegin(), open.rend(), [](const Viewer *viewer) {
-        return viewer->closesByClick && !viewer->isClosing && IsWindowVisible(viewer->frame);
-    });
+    const auto found =
+        std::find_if(open.rbegin(), open.rend(), [](const Viewer *viewer) { return waitsForClick(*viewer); });
     return found == open.rend() ? nullptr : *found;
 }
 
+// A handler that hears of it may show one again, which waits for another click.
 void closeWaiting(Program &program) {
-    while (Viewer *const waiting = waitingForClick(program))
-        if (!closeViewer(program, *waiting)) break;
+    std::vector<Viewer *> open = program.viewers.open();
+    std::erase_if(open, [](const Viewer *viewer) { return !waitsForClick(*viewer); });
+    for (auto waiting = open.rbegin(); waiting != open.rend(); ++waiting)
+        if (!closeViewer(program, **waiting)) break;
 }
 
 } // namespace

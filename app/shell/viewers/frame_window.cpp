@@ -271,7 +271,10 @@ platform::LResult frameProcedure(Window window, unsigned number, WParam wParam, 
     case platform::WM_QUERYNEWPALETTE: return takePalette(*viewer);
     case platform::WM_PALETTECHANGED:
         return platform::Window(wParam.lo()) == viewer->client ? 0 : takePalette(*viewer);
-    case platform::WM_DESTROY: forgetWindow(*viewer); return 0;
+    case platform::WM_DESTROY:
+        saveBeforeWindowGoes(own, *viewer);
+        forgetWindow(*viewer);
+        return 0;
     default:
         if (number == own.outsideMessages.help) return utilities::CXTHELPSHOWHELP(window);
         if (const auto answer = answerOtherProgram(own, number, wParam, lParam)) return *answer;

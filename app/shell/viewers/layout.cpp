@@ -11,6 +11,7 @@
 #include "app/shell/viewers/tiling.h"
 #include "data/default-handlers.h"
 #include "engine/books/pages.h"
+#include "engine/clients/after_call.h"
 #include "engine/values/conversion.h"
 #include "engine/values/lists.h"
 #include "engine/values/points.h"
@@ -80,6 +81,7 @@ void takePageSize(Viewer &viewer, Size size) {
 
 void layOut(Viewer &viewer) {
     if (!viewer.client || IsIconic(viewer.frame)) return;
+    engine::RunningCall places; // scripts hear of a tile's new size when all have theirs
     const Rect all = placeTiles(viewer, placeStatusBar(viewer, GetClientRect(viewer.frame)));
     PageLayout &layout = viewer.layout;
     const Size page = layout.shownSize();
@@ -112,6 +114,7 @@ void layOut(Viewer &viewer) {
     }
     InvalidateRect(viewer.frame, std::nullopt, false);
     tellPage(viewer);
+    places.end();
 }
 
 // ---- Magnifying ----

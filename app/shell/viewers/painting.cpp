@@ -142,7 +142,7 @@ void showFocusFrame(Viewer &viewer, const Rect &frame) {
 }
 
 void lockScreen(Program &program, Viewer &viewer, bool on) {
-    if (viewer.screen.isLocked == on) return;
+    if (viewer.screen.isLocked == on || !viewer.isOpen()) return;
     program.runtime.machine->showChanges();
     viewer.screen.isLocked = on;
     namespace displayState = engine::displayState;
