@@ -36,6 +36,8 @@ bool Yield();
 bool IsTask(Task task);
 // It has sent something to another task, and looks for no message before it has the answer.
 bool waitsForAnswer(Task task);
+// Ends the running task where it stands when the machine wants that. Whoever waits is ended anyway.
+void endIfAsked();
 // The running task is being ended where it stands. Destructors still run, and must start nothing that waits.
 bool isTaskEnding();
 

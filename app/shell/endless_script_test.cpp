@@ -5,6 +5,9 @@
 #include "platform/input.h"
 #include "platform/program.h"
 
+#include <filesystem>
+#include <stdexcept>
+
 namespace app {
 namespace {
 
@@ -53,6 +56,36 @@ TEST_F(EndlessScript, TheUserCanStopAScriptThatNeverEnds) {
     ImpatientUser user;
     EXPECT_EQ(runWith(user), 0);
     EXPECT_GT(user.presses, 0);
+}
+
+// The user's session ends, or the desktop fails, when a script has begun and made this file.
+struct FailingDesktop : platform::Host {
+    FailingDesktop(std::filesystem::path sign, bool throws) : sign(std::move(sign)), throws(throws) {}
+    const std::filesystem::path sign;
+    const bool throws;
+
+    void show(const platform::Surface &, const platform::Boxes &) override {}
+    bool serve(std::optional<uint64_t>) override {
+        if (!std::filesystem::remove(sign)) return true;
+        if (throws) throw std::runtime_error("No window can be opened.");
+        return false;
+    }
+};
+
+TEST_F(EndlessScript, EndsWithTheDesktopAndItsBookIsKept) {
+    const std::filesystem::path begun = folder() + "/begun", copy = folder() + "/ENDLESS-unsaved.qvn";
+    for (const std::string work : {"i = 1", "caption of mainWindow = \"busy\""}) {
+        giveScript(bookReference(),
+                   "to handle firstIdle\n story of this page = 1\n createFile \"C:\\begun\"\n"
+                   " closeFile \"C:\\begun\"\n while true\n  " +
+                       work + "\n end\nend\n");
+        ASSERT_TRUE(CDBFILESAVEAS(call, client, "C:\\endless.qvn", {.overwrite = true}));
+        FailingDesktop ends(begun, false), fails(begun, true);
+        runWith(ends);
+        EXPECT_TRUE(std::filesystem::remove(copy)) << work;
+        EXPECT_THROW(runWith(fails), std::runtime_error);
+        EXPECT_TRUE(std::filesystem::remove(copy)) << work;
+    }
 }
 
 // Waits until something blue is on the screen, and closes the window; after ten seconds in any case.

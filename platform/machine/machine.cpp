@@ -69,6 +69,8 @@ void Machine::Inside::serveHost() {
     std::optional<uint64_t> until = ready.empty() ? nextDue() : clock.now();
     if (nextShow && (!until || *nextShow < *until)) until = nextShow;
     hostIsFinished = !host->serve(until);
+    if (hostIsFinished) // run() may still be waiting for one that works on since its start
+        for (TaskRecord *const task : running) task->mustEnd = true;
     constexpr uint64_t period = 500; // a program at work may have something else to look after
     const uint64_t now = MachineClock::hostNow();
     if (const Notice notice = interrupt; notice && (wantsToInterrupt() || now - lastNotice >= period)) {

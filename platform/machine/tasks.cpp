@@ -126,8 +126,10 @@ void Machine::Inside::block(TaskRecord &me, std::optional<uint64_t> until) {
     TaskRecord &task = next();
     if (&task != &me) {
         ++data.get<Counters>().handOvers;
+        // A script in a loop doesn't wait, and must be told when it is to end.
+        const bool mayBeLate = &me == &outside && (host || task.mustEnd);
         task.gate.open();
-        me.gate.pass(&me == &outside && host ? &interrupt : nullptr);
+        me.gate.pass(mayBeLate ? &interrupt : nullptr);
         take();
         if (std::exchange(hostsTurn, false)) serveHost();
     }
@@ -173,8 +175,7 @@ bool wait(const Condition &ready, std::optional<uint64_t> until, bool forMessage
             inside.block(me, until);
             continue;
         }
-        // A destructor on the way out may still ask something; it cannot be left by an exception.
-        if (forMessage && me.mustEnd && !std::uncaught_exceptions()) endTask(me.exitCode);
+        if (forMessage) endIfAsked();
         if (ready()) return true;
         if (until && inside.clock.now() >= *until) return false;
         if (forMessage) {
@@ -389,6 +390,11 @@ void endTask(int exitCode) {
     throw TaskEnds{exitCode};
 }
 
+void endIfAsked() {
+    // A destructor on the way out may still ask something; it cannot be left by an exception.
+    if (currentRecord->mustEnd && !std::uncaught_exceptions()) endTask(currentRecord->exitCode);
+}
+
 bool isTaskEnding() {
     return currentRecord->isEnding;
 }
@@ -423,7 +429,7 @@ void Machine::Inside::runOthers() {
 void giveHostItsTurn() {
     TaskRecord &me = *currentRecord;
     auto &inside = Machine::Inside::of(me.machine);
-    if (!inside.host || &me == &inside.outside) return;
+    if (!inside.host || inside.hostIsFinished || &me == &inside.outside) return;
     const uint64_t now = inside.clock.hostNow();
     constexpr uint64_t patience = 160;
     if (now - inside.lastHostTurn < hostPeriod || (inside.pictures && now - inside.pictureBegan < patience))

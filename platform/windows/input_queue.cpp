@@ -530,6 +530,7 @@ void noticeInterruptions(void (*notice)()) {
 
 Interruption takeInterruption() {
     giveHostItsTurn();
+    endIfAsked();
     while (Waiting *const waiting = waitingInterruption()) {
         const uint64_t number = waiting->number;
         const Interruption wish = wishIn(*waiting);

@@ -144,6 +144,7 @@ bool GetMessage(Message &message, Window window, unsigned first, unsigned last) 
     const MessageFilter filter{window, first, last};
     for (;;) {
         Yield();
+        endIfAsked(); // messages may come without end
         const uint64_t before = queue.arrivals;
         if (lookAndNote(queue, message, filter, true, true)) return message.number != WM_QUIT;
         waitAndBlink(
@@ -152,7 +153,10 @@ bool GetMessage(Message &message, Window window, unsigned first, unsigned last) 
 }
 
 bool PeekMessage(Message &message, Window window, unsigned first, unsigned last, unsigned how) {
-    if (!(how & PM_NOYIELD)) Yield();
+    if (!(how & PM_NOYIELD)) {
+        Yield();
+        endIfAsked();
+    }
     MessageQueue &queue = ownQueue();
     const MessageFilter filter{window, first, last};
     const uint64_t before = queue.arrivals;
