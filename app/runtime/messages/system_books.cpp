@@ -76,13 +76,14 @@ void SystemBooks::resume(Runtime &runtime) {
     if (std::exchange(suspended_, false)) tell(runtime, message::LinkSysBook, Books(books_), {});
 }
 
-void SystemBooks::tell(Runtime &runtime, uint16_t message, const Books &books, const Books &except) {
+void SystemBooks::tell(Runtime &runtime, uint16_t message, const Books &books, const Books &except) const {
     const auto has = [](auto first, auto last, Value book) {
         return std::any_of(first, last,
                            [&](Value other) { return CDBSAMEVALUEP(book, other, engine::Sameness::book); });
     };
     for (auto book = books.begin(); book != books.end(); ++book)
-        if (!has(except.begin(), except.end(), *book) && !has(books.begin(), book, *book))
+        if (!has(except.begin(), except.end(), *book) && !has(books.begin(), book, *book) &&
+            (message != message::LinkSysBook || has(books_.begin(), books_.end(), *book)))
             SendMessageProtected(runtime, message, MessageKind::send, {}, *book);
 }
 

@@ -39,8 +39,9 @@ public:
 
 private:
     using Books = std::vector<engine::Reference>;
-    // To each book of one list that is not in another one.
-    static void tell(Runtime &runtime, uint16_t message, const Books &books, const Books &except);
+    // To each book of one list that is not in another one. A handler may take others out before they hear
+    // that they are in.
+    void tell(Runtime &runtime, uint16_t message, const Books &books, const Books &except) const;
 
     Books books_;
     bool suspended_ = false;
