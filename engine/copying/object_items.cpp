@@ -238,7 +238,7 @@ bool readUserProperties(CallRecord &call, const void *object, ReadBuffer &from) 
         }
         if (entry.spare == forOwnBook && !isFromBook(book, from)) continue;
         changeStoredReferences(bytes, [&](std::string_view text) {
-            return withoutOwnPath(withoutOwnPath(text, book.path), from.earlierPath());
+            return withoutOwnPath(withoutOwnPath(text, book.path), from.pathOfBook());
         });
         const std::string_view text(reinterpret_cast<const char *>(name.data()), name.size());
         if (from.isGood() && !setUserPropertyBytes(call, object, partsOf(object)->userProperties,
@@ -282,7 +282,7 @@ bool isFromBook(const BookFile &book, ReadBuffer &from) {
     }
     const auto bytes = from.bytes(length);
     const std::string_view path(reinterpret_cast<const char *>(bytes.data()), bytes.size());
-    return path == book.path || (path == from.earlierPath() && !path.empty());
+    return path == from.pathOfBook() && !path.empty();
 }
 
 // ---- Resources ----
