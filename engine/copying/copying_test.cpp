@@ -259,6 +259,18 @@ TEST_F(CopyingTest, PagesAndViewersBringTheirResourcesOrStayAway) {
     const LayerPointer copy = layerOf(call, full, untilItComes([&] { return adopt(page); }));
     ASSERT_TRUE(copy);
     EXPECT_TRUE(sharedScriptOf(copy->record));
+
+    // The looks of letters lie beside the record of the book.
+    PageObject *button = &add(objectClass::Button, {100, 100, 900, 900});
+    EXPECT_TRUE(set(*button, property::normalgraphic, resource(resourceType::bitmap)));
+    set(*button, property::fontsize, 30);
+    while (!segments.empty()) {
+        OBJFREESEG(call, full.file, segments.back().segment);
+        segments.pop_back();
+    }
+    while (OBJNEWNEAR(call, full.record.get(), 16)) {}
+    EXPECT_TRUE(CopyObjects(call, *layer, {&button, 1}, *copy).empty());
+    EXPECT_EQ(call.status, status::recordTooLarge);
 }
 
 // A page that comes alone finds the fields for its words by their names, wherever these lie on its new
