@@ -268,7 +268,8 @@ TEST_F(CopyingTest, PagesAndViewersBringTheirResourcesOrStayAway) {
         OBJFREESEG(call, full.file, segments.back().segment);
         segments.pop_back();
     }
-    while (OBJNEWNEAR(call, full.record.get(), 16)) {}
+    while (OBJNEWNEAR(call, full.record.get(), 16)) {
+    }
     EXPECT_TRUE(CopyObjects(call, *layer, {&button, 1}, *copy).empty());
     EXPECT_EQ(call.status, status::recordTooLarge);
 }
