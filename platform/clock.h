@@ -5,6 +5,7 @@
 // moves it, or until all tasks wait for a time to come while `jumps` is set.
 #pragma once
 
+#include <compare>
 #include <cstdint>
 
 namespace platform {

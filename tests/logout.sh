@@ -1,9 +1,10 @@
 #!/usr/bin/env bash
-# logout.sh QV40RUN BOOKFILE: what a reader has written is not lost when the session ends, whichever way that happens. On
-# a display that nobody sees.
+# logout.sh QV40RUN BOOKFILE FAILINGDESKTOP: what a reader has written is not lost when the session ends, whichever way
+# that happens. On a display that nobody sees.
 set -euo pipefail
 . "$(dirname "$0")/unseen_display.sh"
 program=$1 bookfile=$2
+ln -s "$3" failing.so # its own path may have a blank in it, where LD_PRELOAD ends a name
 echo 'draw field from 300,300 to 3000,1500; name of selection = "words"' >making.txt
 "$bookfile" make letter.qvn making.txt
 
@@ -33,7 +34,18 @@ xdotool key Return
 soon has_ended
 words_are letter.qvn "Dear Ann"
 
-# Nobody can be asked any more: the letter stays as it was, and a copy has the words.
+# The desktop fails: the letter stays as it was, and a copy has the words.
+for failure in no_picture no_window; do
+    LD_PRELOAD=./failing.so write_letter " and Cyd"
+    touch $failure
+    xdotool key alt+f # a menu is a window of its own
+    soon has_ended
+    words_are letter.qvn "Dear Ann"
+    words_are LETTER-unsaved.qvn "Dear Ann and Cyd"
+    rm $failure LETTER-unsaved.qvn
+done
+
+# Nobody can be asked any more.
 write_letter " and Ben"
 kill -TERM $quorvane
 soon has_window '^LETTER'

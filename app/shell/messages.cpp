@@ -96,7 +96,8 @@ ScriptPause::ScriptPause(Program &program)
       hasSelectedObjects_(std::exchange(program.runtime.hasSelectedObjects, false)),
       suspendsMessages_(std::exchange(program.runtime.switches.suspendsMessages, false)),
       locksScreen_(program.locksScreen), leavesAll_(std::exchange(program.runtime.errors.leavesAll, false)),
-      breaksToSystem_(std::exchange(program.runtime.errors.breaksToSystem, false)) {
+      breaksToSystem_(std::exchange(program.runtime.errors.breaksToSystem, false)),
+      errorInstead_(std::exchange(program.errorInstead, nullptr)) {
     waiting_.emplace(*program.runtime.machine);
     program.showChanges(); // also what a command has only begun to change
     program.sight.look();
@@ -106,6 +107,7 @@ ScriptPause::~ScriptPause() {
     waiting_.reset();
     program_.runtime.errors.leavesAll = leavesAll_;
     program_.runtime.errors.breaksToSystem = breaksToSystem_;
+    program_.errorInstead = errorInstead_;
     if (!isScript_) return;
     if (current_.isOpen()) program_.viewers.makeCurrent(current_);
     program_.runtime.hasSelectedObjects = hasSelectedObjects_;

@@ -42,6 +42,7 @@ private:
     Viewer &current_;
     const bool isScript_, hasSelectedObjects_, suspendsMessages_, locksScreen_;
     const bool leavesAll_, breaksToSystem_; // it is ending, and the user is told why
+    std::string *const errorInstead_;       // takes only the errors of the script that waits
     std::optional<Machine::WaitingScript> waiting_;
 };
 

@@ -33,7 +33,6 @@
 #include "engine/values/objects.h"
 #include "engine/values/strings.h"
 #include "platform/format.h"
-#include "platform/host.h"
 #include "platform/input.h"
 #include "platform/machine.h"
 #include "platform/text.h"
@@ -90,7 +89,8 @@ Program::Program(const platform::ProgramStart &start) : start(start) {
 }
 
 Program::~Program() {
-    if (!platform::isUnseen()) keepUnsaved(*this); // the user's session has ended, or something has failed
+    // The user's session has ended, or something has failed: maybe the desktop itself.
+    if (!platform::machine().options().headless) keepUnsaved(*this);
     phase = Phase::closing; // nobody is told any more, also when the program is ended where it stands
     endWindowsOfTask(platform::GetCurrentTask()); // scripts may have put some of them elsewhere
     platform::own<Running>().program = nullptr;

@@ -1,5 +1,6 @@
 #include "engine/books/book_pages.h"
 #include "engine/books/viewers.h"
+#include "engine/classes/near_text.h"
 #include "engine/clients/reference_table.h"
 #include "engine/copying/copies.h"
 #include "engine/copying/object_stream.h"
@@ -272,6 +273,22 @@ TEST_F(CopyingTest, PagesAndViewersBringTheirResourcesOrStayAway) {
     }
     EXPECT_TRUE(CopyObjects(call, *layer, {&button, 1}, *copy).empty());
     EXPECT_EQ(call.status, status::recordTooLarge);
+}
+
+TEST_F(CopyingTest, ADrawingBecomesABitmapWithAllThatItHasOrStays) {
+    Picture *const drawing = newPicture(call, layer->record, someDrawing());
+    ASSERT_TRUE(drawing && PutInFront(call, layer->record, *drawing));
+    decorate(*drawing, 3);
+    std::vector<Near<void>> blocks;
+    while (const Near<void> block = OBJNEWNEAR(call, layer->record, 16)) blocks.push_back(block);
+    for (; !blocks.empty() && !send(*drawing, objectMessage::convertToBitmap, client); blocks.pop_back()) {
+        EXPECT_EQ(call.status, status::recordTooLarge);
+        OBJFREENEAR(call, layer->record, blocks.back());
+    }
+    const PageObject *const bitmap = last(objectClass::PaintObject);
+    ASSERT_TRUE(bitmap);
+    EXPECT_EQ(nearText(bitmap, bitmap->name), "object");
+    EXPECT_TRUE(bitmap->script && bitmap->userProperties && bitmap->dragDrop);
 }
 
 // A page that comes alone finds the fields for its words by their names, wherever these lie on its new

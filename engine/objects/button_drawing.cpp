@@ -36,7 +36,7 @@ public:
     void draw() {
         drawFace();
         if (!captionIsOnGraphic()) drawCaption();
-        if (layout_.is(buttonFlag::inverted)) drawInverted();
+        if (layout_.isInverted) drawInverted();
         drawGraphic();
         if (captionIsOnGraphic()) drawCaption();
     }
@@ -123,7 +123,7 @@ void ButtonPainter::drawPushButton() {
     const Rect face = shrunk(object_, 1);
     fill(layout_.isModern ? object_ : face, faceColor(), operation);
     if (!layout_.isModern) return drawFlatPushButton(face);
-    if (layout_.is(buttonFlag::inverted)) {
+    if (layout_.isInverted) {
         edges(object_, shadow(), highlight());
         edges(face, dark(), light());
     } else {
@@ -139,7 +139,7 @@ void ButtonPainter::drawFlatPushButton(const Rect &face) {
     fill({all.left + 1, all.bottom - 1, all.right - 1, all.bottom}, dark());
     fill({all.left, all.top + 1, all.left + 1, all.bottom - 1}, dark());
     fill({all.right - 1, all.top + 1, all.right, all.bottom - 1}, dark());
-    const bool pressed = layout_.is(buttonFlag::inverted);
+    const bool pressed = layout_.isInverted;
     for (int line = 0; line < 2; ++line) {
         const Rect inside = shrunk(face, line);
         if (!pressed) {
@@ -164,7 +164,7 @@ void ButtonPainter::drawMark() {
         frame = color(platform::COLOR_BTNSHADOW, own_.fill == lightGray ? gray : lightGray);
         face = faceColor();
     }
-    if (layout_.is(buttonFlag::inverted)) {
+    if (layout_.isInverted) {
         if (windowsColors())
             face = platform::GetSysColor(platform::COLOR_BTNFACE);
         else

@@ -4,6 +4,7 @@
 #include "engine/classes/class_table.h"
 #include "engine/classes/near_text.h"
 #include "engine/display/painting.h"
+#include "engine/display/pressed.h"
 #include "engine/engine_start.h"
 #include "engine/resources/images.h"
 #include "engine/text/formats.h"
@@ -39,7 +40,7 @@ PageRect clipped(const PageRect &rect, const PageRect &to) {
 
 ButtonLayout::ButtonLayout(const data::Button &button)
     : button(button), font(fontOf(button)), caption(nearText(&button, button.caption)),
-      isModern(hasModernLook(button)) {
+      isModern(hasModernLook(button)), isInverted(isShownInverted(button)) {
     object = onPage(button.bounds);
     object.right += pixelsAcross(1);
     object.bottom += pixelsDown(1);
@@ -54,12 +55,16 @@ ButtonLayout::ButtonLayout(const data::Button &button)
         placeInside();
 }
 
+bool isShownInverted(const data::Button &button) {
+    return looksInverted(&button, button.buttonFlags & buttonFlag::inverted);
+}
+
 const data::GraphicSlot *shownGraphic(const data::Button &button) {
     const data::ButtonGraphics *const graphics = nearRecord(&button, button.graphics);
     if (!graphics) return nullptr;
     const uint8_t flags = button.buttonFlags;
     if (!(flags & buttonFlag::enabled) && graphics->disabled.resource) return &graphics->disabled;
-    if (flags & buttonFlag::inverted && graphics->invert.resource) return &graphics->invert;
+    if (isShownInverted(button) && graphics->invert.resource) return &graphics->invert;
     if (flags & buttonFlag::checked && isCheckStyle(button.borderStyle) && graphics->checked.resource)
         return &graphics->checked;
     return graphics->normal.resource ? &graphics->normal : nullptr;
@@ -109,7 +114,7 @@ void ButtonLayout::takeBorder() {
         if (height >= pixelsDown(4)) inner.bottom -= std::min(pixelsDown(4), height / 4);
         break;
     case buttonStyle::pushButton:
-        if (!isModern && is(buttonFlag::inverted))
+        if (!isModern && isInverted)
             inner.left += pixelsAcross(3), inner.top += pixelsDown(3);
         else
             platform::InflateRect(inner, -pixelsAcross(2), -pixelsDown(2));
@@ -175,7 +180,7 @@ void ButtonLayout::placeInside() {
         moveY(mark, top);
         moveY(text, mark.bottom + down);
     }
-    if (isModern && style() == buttonStyle::pushButton && is(buttonFlag::inverted)) {
+    if (isModern && style() == buttonStyle::pushButton && isInverted) {
         platform::OffsetRect(text, pixelsAcross(1), pixelsDown(1));
         platform::OffsetRect(mark, pixelsAcross(1), pixelsDown(1));
     }

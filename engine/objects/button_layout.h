@@ -31,6 +31,8 @@ constexpr bool isCheckStyle(uint8_t style) {
     return style == buttonStyle::checkBox || style == buttonStyle::checkBox3D || isRadioStyle(style);
 }
 
+// Also while it is held.
+bool isShownInverted(const data::Button &button);
 // The slot that a button shows in its present state, or null.
 const data::GraphicSlot *shownGraphic(const data::Button &button);
 
@@ -41,6 +43,7 @@ struct ButtonLayout {
     const FontTableEntry &font;
     std::string_view caption;
     bool isModern = false; // the three-dimensional look of the book, not the flat one
+    const bool isInverted;
 
     PageRect object; // with the last pixel at its right and lower side
     PageRect inner;  // inside of the border

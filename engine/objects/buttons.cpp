@@ -4,6 +4,7 @@
 #include "engine/classes/near_text.h"
 #include "engine/clients/clients.h"
 #include "engine/copying/object_items.h"
+#include "engine/display/pressed.h"
 #include "engine/display/record_styles.h"
 #include "engine/editing/focus.h"
 #include "engine/engine_start.h"
@@ -151,9 +152,22 @@ bool setAndRepaint(Button &button, bool on) {
     repaint(button);
     return true;
 }
-// While the mouse holds it. The book doesn't count as changed by that.
-void press(Button &button, bool down) {
-    if (is<buttonFlag::enabled>(button)) setAndRepaint<buttonFlag::inverted>(button, down);
+// What a script wants counts also while the button is held.
+bool setInvert(Button &button, bool on) {
+    const bool looked = isShownInverted(button), was = is<buttonFlag::inverted>(button);
+    if (looked != was) letGo();
+    setFlag(button.buttonFlags, buttonFlag::inverted, on);
+    if (looked != on) repaint(button);
+    return was != on;
+}
+// While the mouse holds it. In the end it is as it was before.
+void press(Button &button, bool down, bool ends) {
+    if (ends) {
+        setInvert(button, down);
+    } else if (is<buttonFlag::enabled>(button) && isShownInverted(button) != down) {
+        holdPressed(&button, down);
+        repaint(button);
+    }
 }
 
 int position(const Button &button) {
@@ -370,7 +384,7 @@ constexpr PropertyAccess properties[] = {
     has<property::excludetab, excludetab, setExcludetab>,
     has<property::highlight, highlight, setHighlight>,
     has<property::enabled, enabled, setEnabled>,
-    has<property::invert, is<buttonFlag::inverted>, setAndRepaint<buttonFlag::inverted>>,
+    has<property::invert, isShownInverted, setInvert>,
     PropertyAccess{property::pressed, nullptr, procedure::run<press>},
     has<property::checked, is<buttonFlag::checked>, setChecked>,
     has<property::toggleChecked, is<buttonFlag::checked>, toggle>,

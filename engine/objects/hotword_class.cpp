@@ -2,6 +2,7 @@
 
 #include "engine/books/layers.h"
 #include "engine/classes/id_table.h"
+#include "engine/display/pressed.h"
 #include "engine/display/record_styles.h"
 #include "engine/objects/object_list.h"
 #include "engine/objects/page_object.h"
@@ -138,15 +139,23 @@ bool has(const Hotword &hotword) {
 void setHighlight(Hotword &hotword, bool on) {
     setFlag(hotword.hotwordFlags, highlighted, on);
 }
-bool setInvert(HotwordRequest hotword, bool on) {
-    if (has<inverted>(*hotword) == on) return false;
-    setFlag(hotword->hotwordFlags, inverted, on);
-    repaint(hotword);
-    return true;
+bool invert(const Hotword &hotword) {
+    return looksInverted(&hotword, has<inverted>(hotword));
 }
-bool setPressed(HotwordRequest hotword, bool on) {
-    setInvert(hotword, on);
-    return false; // it is not for long
+bool setInvert(HotwordRequest hotword, bool on) {
+    const bool looked = invert(*hotword), was = has<inverted>(*hotword);
+    if (looked != was) letGo();
+    setFlag(hotword->hotwordFlags, inverted, on);
+    if (looked != on) repaint(hotword);
+    return was != on;
+}
+void press(HotwordRequest hotword, bool down, bool ends) {
+    if (ends) {
+        setInvert(hotword, down);
+    } else if (invert(*hotword) != down) {
+        holdPressed(hotword.record, down);
+        repaint(hotword);
+    }
 }
 
 int hotwordstyle(const Hotword &hotword) {
@@ -175,8 +184,8 @@ constexpr MessageAnswer messages[] = {
 constexpr PropertyAccess properties[] = {
     engine::has<property::bounds, bounds>,
     engine::has<property::highlight, has<highlighted>, setHighlight>,
-    engine::has<property::invert, has<inverted>, setInvert>,
-    engine::has<property::pressed, has<inverted>, setPressed>,
+    engine::has<property::invert, invert, setInvert>,
+    PropertyAccess{property::pressed, nullptr, procedure::run<press>},
     engine::has<property::hotwordstyle, hotwordstyle, setHotwordstyle>,
     engine::has<property::enabled, isEnabled, setEnabled>,
     engine::has<property::text, text, setText>,

@@ -4,6 +4,7 @@
 #include "engine/clients/clients.h"
 #include "engine/display/display_state.h"
 #include "engine/display/fill_patterns.h"
+#include "engine/display/pressed.h"
 #include "engine/display/print_mode.h"
 #include "engine/display/record_styles.h"
 #include "engine/display/view.h"
@@ -208,9 +209,12 @@ private:
         return hotword ? HotwordStyle(text_.book(), *hotword) : hotwordFlag::plain;
     }
 
+    static bool isInverted(const data::Hotword &hotword) {
+        return looksInverted(&hotword, hotword.hotwordFlags & hotwordFlag::inverted);
+    }
     // Printers keep words as words unless something is drawn over them. What inverts them must be.
     static bool isBelowWords(const data::Hotword &hotword) {
-        return printMode().printing && !(hotword.hotwordFlags & hotwordFlag::inverted);
+        return printMode().printing && !isInverted(hotword);
     }
 
     // Each part of the line that belongs to one. At a line end it stays open.
@@ -236,7 +240,7 @@ private:
 
     void mark(const data::Hotword &hotword, uint8_t style, const Rect &part, int baseline, bool begins,
               bool ends) {
-        if (hotword.hotwordFlags & hotwordFlag::inverted) return void(platform::InvertRect(hdc(), part));
+        if (isInverted(hotword)) return void(platform::InvertRect(hdc(), part));
         // As thick as a pixel of the screen, also on paper.
         const int thick =
             printMode().printing ? std::max(utilities::FMPYTTOCYT(displayMetrics().pixelHeight), 1) : 1;

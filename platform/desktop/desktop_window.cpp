@@ -11,9 +11,7 @@ namespace platform {
 namespace {
 
 SDL_Window *open(const TopWindow &top, const Rect &place) {
-    const uint32_t kind = top.kind == TopWindow::loose ? SDL_WINDOW_POPUP_MENU : SDL_WINDOW_RESIZABLE;
-    return SDL_CreateWindow("", place.left, place.top, place.width(), place.height(),
-                            SDL_WINDOW_HIDDEN | SDL_WINDOW_BORDERLESS | kind);
+    return openWindow("", place, top.kind == TopWindow::loose ? SDL_WINDOW_POPUP_MENU : SDL_WINDOW_RESIZABLE);
 }
 
 } // namespace

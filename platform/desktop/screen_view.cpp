@@ -67,10 +67,7 @@ void start() {
 SDL_Window *openFirstWindow(const std::string &title) {
     SDL_Rect room = {0, 0, 1024, 768};
     SDL_GetDisplayUsableBounds(0, &room);
-    SDL_Window *const window = SDL_CreateWindow(title.c_str(), room.x, room.y, room.w, room.h,
-                                                SDL_WINDOW_HIDDEN | SDL_WINDOW_BORDERLESS);
-    if (!window) throw std::runtime_error(std::string("No window can be opened: ") + SDL_GetError());
-    return window;
+    return openWindow(title, {room.x, room.y, room.x + room.w, room.y + room.h});
 }
 
 } // namespace
@@ -83,6 +80,14 @@ std::unique_ptr<ScreenView> openScreenView(const std::string &title, bool inOneW
     if (!inOneWindow && desktop && desktop->leavesWindowsAlone())
         return std::make_unique<DesktopWindows>(window, std::move(desktop));
     return std::make_unique<ScreenWindow>(window, desktop ? desktop->magnification() : 1);
+}
+
+SDL_Window *openWindow(const std::string &title, const Rect &place, uint32_t flags) {
+    SDL_Window *const window =
+        SDL_CreateWindow(title.c_str(), place.left, place.top, place.width(), place.height(),
+                         SDL_WINDOW_HIDDEN | SDL_WINDOW_BORDERLESS | flags);
+    if (!window) throw std::runtime_error(std::string("No window can be opened: ") + SDL_GetError());
+    return window;
 }
 
 SDL_Surface &surfaceOf(SDL_Window *window) {

@@ -75,8 +75,11 @@ private:
 // Throws std::runtime_error when there is no desktop.
 std::unique_ptr<ScreenView> openScreenView(const std::string &title, bool inOneWindow);
 
+// A hidden window without a frame. These two throw std::runtime_error when the desktop can't.
+SDL_Window *openWindow(const std::string &title, const Rect &place, uint32_t flags = 0);
+SDL_Surface &surfaceOf(SDL_Window *window); // another one after each change of size
+
 void giveTitle(SDL_Window *window, const std::string &title); // UTF-8
-SDL_Surface &surfaceOf(SDL_Window *window);                   // another one after each change of size
 // Shows a part of a picture, whose corner is the screen's in this place.
 void drawIn(SDL_Window *window, SDL_Surface &picture, const Boxes &part, const ScreenPlace &place);
 

@@ -80,7 +80,7 @@ rm -f "${closed[@]}"
     echo 'name of this page = "other"' >other.txt
     echo 'openFile "script.txt"; readFile "script.txt" for 32000; closeFile "script.txt"; script of this book = it
 new viewer; name of it = "front"
-new viewer; name of it = "cover"; alwaysOnTop of it = true; defaultState of it = "maximized"' >making.txt
+new viewer; name of it = "cover"; caption of it = "Prize"; alwaysOnTop of it = true; defaultState of it = "maximized"' >making.txt
     "$bookfile" make other.qvn other.txt
     "$bookfile" make stranger.qvn making.txt
 )
@@ -97,9 +97,13 @@ has_ended() { ! kill -0 $quorvane 2>/dev/null; }
 asks() { has_window '^STRANGER.QVN$'; }
 soon asks
 sleep 2
-import -window root question.png
+soon has_window '^Prize$'
+is_in_front() {
+    import -window root question.png
+    convert question.png -crop 1x1+250+294 -depth 8 txt:- | grep -q "#000080"
+}
+soon is_in_front # the desktop shows a new window first, and then what stands before it
 asks || fail "The book has answered for the user."
-convert question.png -crop 1x1+250+294 -depth 8 txt:- | grep -q "#000080" || fail "The book covers the question."
 xdotool windowactivate --sync "$window" key n
 
 # What it has started unseen is there to be closed.

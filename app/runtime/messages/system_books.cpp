@@ -70,8 +70,7 @@ void SystemBooks::leave(Runtime &runtime) {
 }
 
 void SystemBooks::suspend(Runtime &runtime) {
-    if (!suspended_) tell(runtime, message::UnlinkSysBook, Books(books_), {});
-    suspended_ = true;
+    if (!std::exchange(suspended_, true)) tell(runtime, message::UnlinkSysBook, Books(books_), {});
 }
 void SystemBooks::resume(Runtime &runtime) {
     if (std::exchange(suspended_, false)) tell(runtime, message::LinkSysBook, Books(books_), {});

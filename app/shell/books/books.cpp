@@ -36,10 +36,18 @@ std::string titleOf(std::string_view path) {
     return path.empty() ? textOrNumber(untitled) : std::string(utilities::fileNameOf(path));
 }
 
-void dropBook(Viewer &viewer) {
-    engine::CallRecord own;
+void forgetMouse(Viewer &viewer) {
     viewer.mouse.reset(viewer);
     program().dragging.forget(viewer);
+}
+
+void dropBook(Viewer &viewer) {
+    forgetMouse(viewer);
+    dropBookForCopy(viewer);
+}
+
+void dropBookForCopy(Viewer &viewer) {
+    engine::CallRecord own;
     CDBVIEWNONE(own, viewer.instance);
     CDBFILECLOSE(own, viewer.instance, true);
     viewer.page = viewer.background = viewer.book = viewer.focus = {};
@@ -101,8 +109,6 @@ bool takeBook(Program &program, Viewer &viewer, engine::CallRecord &call, const 
         return CDBCLEARBOOKREFS(
             own, [&](const BookCloseRequest &request) { return askWhetherToSave(program, request, false); });
     });
-    // At the start they wait for the first page.
-    if (program.phase == Program::Phase::running) program.runtime.systemBooks.takeBound(program.runtime);
     return true;
 }
 
@@ -208,11 +214,14 @@ bool openIntoViewer(Program &program, Viewer &viewer, const std::string &path, R
     const bool keepsMenu = CDBGETVALUE(own, viewer.book, property::keepMenuBar) != 0;
     const Place before{CDBFILEPATH(own, viewer.instance), CDBQUERYVALUE(own, viewer.page).layerId};
     if (!closeBooks(program, leaving(program, viewer))) return stopSilently(program);
-    if (!viewer.isOpen() || viewer.book) return true; // a handler has closed it, or opened another book there
-    viewer.menu.isKept = keepsMenu;
+    // Else a handler has closed it, or opened another book there.
+    const auto isFree = [&] { return viewer.isOpen() && !viewer.book; };
+    if (!isFree()) return true;
     // The system books go with the main book and come back with the next one.
     const bool isMain = &viewer == &program.viewers.main();
     if (isMain) program.runtime.systemBooks.suspend(program.runtime);
+    if (!isFree()) return true;
+    viewer.menu.isKept = keepsMenu;
     // A book that was never saved has no path, but it may be open in another viewer.
     const bool isOpen = path.empty() && page
                             ? shareBook(program, viewer, page)
@@ -229,7 +238,13 @@ bool openIntoViewer(Program &program, Viewer &viewer, const std::string &path, R
     }
     if (isMain && before.path.empty()) forgetInHistory(program, {}); // it was closed and can't be found again
     recordPage(program, viewer);
+    const Reference opened = viewer.book;
+    program.runtime.systemBooks.takeBound(program.runtime);
     if (isMain) program.runtime.systemBooks.resume(program.runtime);
+    if (!viewer.shows(opened)) { // their handlers have closed it, or gone elsewhere
+        lockScreen(program, viewer, wasLocked);
+        return true;
+    }
     if (!tellEntering(program, viewer,
                       {.opensBook = true, .opensWindow = isMain, .unlocksScreen = !wasLocked}))
         return false;

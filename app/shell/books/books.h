@@ -25,8 +25,11 @@ bool openIntoViewer(Program &program, Viewer &viewer, const std::string &path, e
 
 // ---- Its parts, for a book that goes on under another name ----
 
-// The viewer shows nothing any more.
+// The viewer shows nothing any more, and what the mouse does there is over.
 void dropBook(Viewer &viewer);
+// The same for one that goes on with a copy.
+void dropBookForCopy(Viewer &viewer);
+void forgetMouse(Viewer &viewer);
 // It has the book of its instance now, and the window the settings of this viewer object.
 void keepBook(Program &program, Viewer &viewer, engine::Reference object);
 

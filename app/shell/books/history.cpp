@@ -87,10 +87,12 @@ bool goBack(Program &program) {
             continue;
         }
         if (!page) return refuse(program, own.status);
-        const bool isFull = history.entries.size() == History::most;
+        // The page is recorded again, and takes the place of the oldest one.
+        const bool isShifted =
+            history.entries.size() == History::most && program.runtime.switches.recordsHistory;
         if (!goToPlace(program, program.viewers.main(), page)) return false;
         // Scripts that have heard of it may have made the list shorter.
-        const size_t there = isFull && to ? to - 1 : to;
+        const size_t there = isShifted && to ? to - 1 : to;
         if (there < history.entries.size()) history.cursor = there;
         return true;
     }

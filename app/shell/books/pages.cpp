@@ -198,6 +198,18 @@ bool viewPage(Program &program, Viewer &viewer, Reference page, const Transition
     return true;
 }
 
+namespace {
+
+// The old one has been left.
+bool turnTo(Program &program, Viewer &viewer, Reference page, PageChange change,
+            const Transition *transition = nullptr) {
+    if (!viewPage(program, viewer, std::move(page), transition)) return false;
+    recordPage(program, viewer);
+    return tellEntering(program, viewer, change);
+}
+
+} // namespace
+
 bool showPage(Program &program, Viewer &viewer, Reference page, bool isNew, const Transition *transition) {
     const Reference background = backgroundOf(program, page);
     if (!background) return refuse(program, engine::errorNumber::notAReference);
@@ -206,9 +218,8 @@ bool showPage(Program &program, Viewer &viewer, Reference page, bool isNew, cons
     const Shown before(viewer);
     if (!tellLeaving(program, viewer, changesBackground, false)) return stopSilently(program);
     if (!before.still()) return true;
-    if (!viewPage(program, viewer, std::move(page), transition)) return false;
-    recordPage(program, viewer);
-    return tellEntering(program, viewer, {.changesBackground = changesBackground, .isNew = isNew});
+    return turnTo(program, viewer, std::move(page), {.changesBackground = changesBackground, .isNew = isNew},
+                  transition);
 }
 
 Reference findPage(Program &program, engine::CallRecord &call, Value book, uint16_t kind,
@@ -254,9 +265,13 @@ bool goToPlace(Program &program, Viewer &viewer, Value place, const Transition *
 
 namespace {
 
-// Behind the current one, on its background or on a new one.
+// Behind the current one, on its background or on a new one. Readers who have to stay on theirs get none:
+// there would be one more with each try.
 bool makePage(Program &program, bool onNewBackground) {
     Viewer &viewer = program.viewers.current();
+    const Shown before(viewer);
+    if (!tellLeaving(program, viewer, onNewBackground, false)) return stopSilently(program);
+    if (!before.still()) return true;
     engine::CallRecord own;
     const int position = CDBQUERYVALUE(own, viewer.page).position + 1;
     const int64_t background =
@@ -266,7 +281,8 @@ bool makePage(Program &program, bool onNewBackground) {
     });
     Reference page;
     if (!own.status) page = findPage(program, own, viewer.book, engine::pageKind::position, position);
-    return page ? showPage(program, viewer, std::move(page), true) : refuse(program, own.status);
+    if (!page) return refuse(program, own.status);
+    return turnTo(program, viewer, std::move(page), {.changesBackground = onNewBackground, .isNew = true});
 }
 bool newPage(Program &program) {
     return makePage(program, false);
@@ -330,15 +346,14 @@ void go(Runtime &runtime, Value place) {
 // Turns pages one after the other, as long as nothing stops it. 0: all, until the first one comes again.
 void flip(Runtime &runtime, uint16_t count) {
     Program &program = programOf(runtime);
-    const Reference start = program.viewers.current().page;
+    Viewer &viewer = program.viewers.current();
+    const Reference start = viewer.page;
     engine::CallRecord own;
-    const auto pages =
-        static_cast<int>(CDBGETVALUE(own, program.viewers.current().book, property::pageCount));
+    const auto pages = static_cast<int>(CDBGETVALUE(own, viewer.book, property::pageCount));
     if (pages < 2) return;
     for (int left = count ? count : pages; left > 0; --left) {
-        Viewer &viewer = program.viewers.current();
-        if (!goToPageKind(program, viewer, engine::pageKind::nextUnskipped)) return;
-        if (!count && isSame(program.viewers.current().page, start)) return;
+        if (!goToPageKind(program, viewer, engine::pageKind::nextUnskipped) || !viewer.isOpen()) return;
+        if (!count && isSame(viewer.page, start)) return;
     }
 }
 void flipAll(Runtime &runtime) {

@@ -82,7 +82,8 @@ Shown leaveForCopy(Viewer &viewer) {
                 .undo = engine::takeUndo(viewer.instance)};
     if (CDBSAMEVALUEP(viewer.object, viewer.book, engine::Sameness::book))
         shown.object = CDBQUERYVALUE(own, viewer.object).id;
-    dropBook(viewer);
+    viewer.mouse.leaveForCopy(viewer);
+    dropBookForCopy(viewer);
     return shown;
 }
 
@@ -147,6 +148,7 @@ bool saveUnder(Program &program, Viewer &viewer, engine::CallRecord &own, const 
         const bool goesOn = showInCopy(program, shown, own, path);
         if (goesOn && isSameBook) engine::keepUndo(shown.viewer->instance, std::move(shown.undo));
         if (goesOn) engine::keepSelection(shown.viewer->instance, std::move(shown.selection));
+        if (!goesOn || !isSameBook) forgetMouse(*shown.viewer);
         if (shown.viewer == &viewer)
             isContinued = goesOn;
         else if (!goesOn)

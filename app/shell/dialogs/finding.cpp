@@ -151,6 +151,13 @@ bool show(Program &program, const Finding &finding) {
     return showLevel(program, viewer, isBackground(layer)) && selectText(program, viewer, found);
 }
 
+// The same. Readers who have to stay on their page, or in their field, come there with the next search.
+bool showOrKeep(Program &program, Finding &finding) {
+    const bool isShown = show(program, finding);
+    finding.isNew = !isShown;
+    return isShown;
+}
+
 // ---- The dialogs ----
 
 enum Control {
@@ -260,8 +267,8 @@ void findFromDialog(platform::Window window, FindDialog &dialog) {
     const Viewer &viewer = dialog.program.viewers.current();
     const bool isFound = findNext(dialog.program, dialog.finding, true);
     // Scripts may keep the reader away from it, for instance in a field with wrong input.
-    const bool isSelected =
-        isFound && show(dialog.program, dialog.finding) && isSame(viewer.focus, fieldOf(dialog.finding));
+    const bool isSelected = isFound && showOrKeep(dialog.program, dialog.finding) &&
+                            isSame(viewer.focus, fieldOf(dialog.finding));
     engine::CDBRESETPLERR(dialog.program.runtime.call);
     if (!isFound && !dialog.finding.isDeclined)
         showMessage(notFound, platform::MB_OK | platform::MB_ICONINFORMATION);
@@ -387,7 +394,7 @@ bool searchFor(Runtime &runtime, uint16_t words, Value fields, std::string_view 
 
 void search(Runtime &runtime, uint16_t words, Value fields, std::string_view text) {
     Program &program = programOf(runtime);
-    const bool isFound = searchFor(runtime, words, fields, text) && show(program, program.finding);
+    const bool isFound = searchFor(runtime, words, fields, text) && showOrKeep(program, program.finding);
     // Scripts read from sysError that there was no match.
     if (runtime.call.error) return;
     if (isFound) return keepOutcome(runtime);

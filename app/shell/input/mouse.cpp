@@ -5,6 +5,7 @@
 #include "app/shell/messages.h"
 #include "app/shell/viewers/windows.h"
 #include "data/default-handlers.h"
+#include "engine/display/pressed.h"
 #include "engine/engine_start.h"
 #include "engine/values/points.h"
 #include "platform/clock.h"
@@ -183,8 +184,11 @@ PressedLook::PressedLook(const Viewer &viewer, const Reference &button) : viewer
 }
 
 PressedLook::~PressedLook() {
+    if (!button_) return;
     engine::CallRecord own;
-    if (button_) CDBSETVALUEEX(own, viewer_.instance, button_, engine::property::pressed, isInverted_);
+    constexpr bool ends = true;
+    CDBSETVALUEEX(own, viewer_.instance, button_, engine::property::pressed, isInverted_, ends);
+    engine::letGo();
 }
 
 // ---- The wheel ----
@@ -255,6 +259,10 @@ void MouseMachine::reset(Viewer &viewer) {
     cancel(viewer);
     under_ = layer_ = {};
     hit_ = {};
+}
+
+void MouseMachine::leaveForCopy(Viewer &viewer) {
+    text_ == Text::none ? look_.reset() : cancel(viewer);
 }
 
 void MouseMachine::take(Program &program, Viewer &viewer, unsigned message, Point point) {

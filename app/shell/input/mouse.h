@@ -55,6 +55,8 @@ public:
     void cancel(Viewer &viewer);
     // The book is about to close: what was under the mouse is forgotten as well.
     void reset(Viewer &viewer);
+    // The viewer goes on with a copy of its book. A press does, too, unless it selects text.
+    void leaveForCopy(Viewer &viewer);
 
 private:
     struct Input {

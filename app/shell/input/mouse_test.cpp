@@ -112,6 +112,29 @@ TEST_F(MouseTest, AnActivatedFieldIsClickedAndNotEdited) {
               "");
 }
 
+TEST_F(MouseTest, APressedButtonIsKeptAsItIsOtherwise) {
+    const struct {
+        const char *handler, *then;
+    } cases[] = {
+        {"note of this page = \"changed\"; save changes to this book; go to book \"other.qvn\"",
+         "script go to book \"book.qvn\""},
+        {"save as \"copy.qvn\", true", "wait 0"},
+        {"select self; send duplicate; name of self = \"pressed\"", "wait 0"},
+        {"clear self", "script send undo"},
+        {"enabled of self = false", "wait 0"},
+    };
+    for (const auto &[handler, then] : cases)
+        EXPECT_EQ(
+            play("script save as \"other.qvn\", true; draw button from 1500,1500 to 3000,2250\n"
+                 "script name of selection = \"button\"; save as \"book.qvn\", true\n"
+                 "press 150 160\nexpect \"true\" invert of button \"button\"\nrelease 150 160\nwait 1000\n"
+                 "script script of button \"button\" =\n  to handle buttonDown\n    " +
+                 std::string(handler) + "\n  end\nclick 150 160\n" + then +
+                 "\nexpect \"false\" invert of button \"button\"\n"),
+            "")
+            << handler;
+}
+
 TEST_F(MouseTest, ADialogEndsThePress) {
     engine::PageObject &button = addNamed(objectClass::Button, {100, 119, 200, 169}, "button");
     set(button, property::highlight, true);

@@ -34,12 +34,11 @@ Viewer *waitingForClick(Program &program) {
     return found == open.rend() ? nullptr : *found;
 }
 
-// A handler that hears of it may show one again, which waits for another click.
+// A handler that hears of it may spare others, or show one again, which waits for another click.
 void closeWaiting(Program &program) {
-    std::vector<Viewer *> open = program.viewers.open();
-    std::erase_if(open, [](const Viewer *viewer) { return !waitsForClick(*viewer); });
-    for (auto waiting = open.rbegin(); waiting != open.rend(); ++waiting)
-        if (!closeViewer(program, **waiting)) break;
+    const std::vector<Viewer *> open = program.viewers.open();
+    for (auto viewer = open.rbegin(); viewer != open.rend(); ++viewer)
+        if (waitsForClick(**viewer) && !closeViewer(program, **viewer)) break;
 }
 
 } // namespace
@@ -51,11 +50,9 @@ void catchNextClick(Program &program) {
 }
 
 bool takesClick(Program &program, Viewer &viewer, unsigned message, platform::Point point) {
-    if (program.awaitsRelease) {
-        program.awaitsRelease = !isPress(message) && !isRelease(message); // the mouse may move in between
-        return isRelease(message);
-    }
+    if (isRelease(message)) return std::exchange(program.awaitsRelease, false);
     if (!isPress(message)) return false;
+    program.awaitsRelease = false; // the release may have gone to the frame of a window
     if (!viewer.closesByClick || platform::GetCapture() != viewer.client) return false;
     platform::ReleaseCapture();
     program.awaitsRelease = true;

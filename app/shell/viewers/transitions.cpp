@@ -71,8 +71,9 @@ void showWithTransition(Viewer &viewer, const Transition &transition) {
         support::ZORVQVNFXBITBLT({.to = window, .size = room.size(), .from = page ? page->context() : window},
                                  effect);
         support::ZORVQVNFXDESTROYINFO(effect);
-        // Another program's script may have turned the page meanwhile: the effect has shown the one before.
-        if (std::exchange(viewer.screen.hasPainted, true) && page)
+        // Another program's script may have turned the page meanwhile: the effect has shown the one before,
+        // or a colour that is over.
+        if (std::exchange(viewer.screen.hasPainted, true) && (page || !viewer.screen.isWithoutPage))
             InvalidateRect(viewer.client, std::nullopt, false);
     }
     ReleaseDC(viewer.client, window);

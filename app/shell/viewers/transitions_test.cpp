@@ -31,9 +31,12 @@ TEST_F(Transitions, EndWithThePageAsItIsWithoutThem) {
     for (size_t way = 0; way < std::size(ways); ++way)
         steps += "script " + ways[way] + "\nwait 700\n" + shot("between" + std::to_string(way)) +
                  "wait 4000\n" + shot("after" + std::to_string(way)) + "script go to page 1\n";
+    steps += "script fxDissolve slow to black\nwait 500\nscript fxWipe top fast to page 2\nwait 9000\n" +
+             shot("overtaken");
     EXPECT_EQ(play(steps), "");
     EXPECT_NE(picture("black"), picture("first"));
     EXPECT_EQ(picture("back"), picture("first"));
+    EXPECT_EQ(picture("overtaken"), picture("second"));
     for (size_t way = 0; way < std::size(ways); ++way) {
         const std::string number = std::to_string(way);
         EXPECT_EQ(picture("after" + number), picture("second")) << ways[way];
