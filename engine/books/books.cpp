@@ -5,6 +5,7 @@
 #include "engine/clients/clients.h"
 #include "engine/clients/reference_table.h"
 #include "engine/clients/references.h"
+#include "engine/copying/clipboard.h"
 #include "engine/editing/undo.h"
 #include "engine/ole/live_objects.h"
 #include "engine/resources/resources.h"
@@ -150,7 +151,9 @@ bool CDBFILESAVEAS(CallRecord &call, Client client, std::string_view target, Sav
     const bool isCopied =
         copy() || (call.status == status::targetIsOpenBook && closeUnused(call, target) && copy());
     if (!isCopied || how.asProgram) return isCopied;
-    return BookToRead(call, target).get() != nullptr;
+    const BookToRead saved(call, target);
+    if (saved.get()) bookSavedAs(book, saved.get()->path);
+    return saved.get() != nullptr;
 }
 
 bool writeCopy(CallRecord &call, Value book, std::string_view target) {

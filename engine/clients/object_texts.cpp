@@ -150,9 +150,8 @@ Value readResource(CallRecord &call, std::string_view text) {
     const auto key = type ? readKey(call, tokens) : std::nullopt;
     const Reference book = key ? readBookPart(call, tokens, call.book) : Reference();
     if (!book) return refuse(call, errorNumber::notAResource, text);
-    const ResourceReference resource =
-        key->id ? findResource(call, book, type->number, static_cast<uint16_t>(*key->id))
-                : findResource(call, book, type->number, key->name);
+    const ResourceReference resource = key->id ? findResource(call, book, type->number, *key->id)
+                                               : findResource(call, book, type->number, key->name);
     if (!resource) return recordStatus(call, text), noValue;
     return resourceValue(call, resource);
 }

@@ -102,6 +102,7 @@ struct Copied {
     uint32_t book = 0; // its stamp
     std::string path;
     std::vector<size_t> streams; // their hashes
+    bool isReplaced = false;     // another book has been saved under that path since
 };
 size_t hashOf(std::span<const std::byte> stream) {
     return std::hash<std::string_view>()({reinterpret_cast<const char *>(stream.data()), stream.size()});
@@ -117,11 +118,16 @@ bool PutOnClipboard(CallRecord &call, const BookFile &from, std::span<const Clip
     return true;
 }
 
-std::string pathWhenCopied(const BookFile &book, std::span<const std::byte> stream) {
+std::string pathInStream(const BookFile &book, std::span<const std::byte> stream) {
     const Copied &copied = platform::shared<Copied>();
-    const bool isIts = copied.book == book.stamp && copied.path != book.path &&
-                       std::ranges::find(copied.streams, hashOf(stream)) != copied.streams.end();
-    return isIts ? copied.path : std::string();
+    if (std::ranges::find(copied.streams, hashOf(stream)) == copied.streams.end()) return book.path;
+    if (copied.book == book.stamp) return copied.path;
+    return copied.isReplaced ? std::string() : book.path;
+}
+
+void bookSavedAs(const BookFile &book, std::string_view path) {
+    Copied &copied = platform::shared<Copied>();
+    if (copied.path == path && copied.book != book.stamp) copied.isReplaced = true;
 }
 
 std::vector<std::byte> TakeFromClipboard(CallRecord &call, unsigned format) {

@@ -30,8 +30,10 @@ bool PutOnClipboard(CallRecord &call, std::span<const ClipboardItem> items);
 // The same for what comes from a book. It names that by its path, and the book may get another one before it
 // comes back.
 bool PutOnClipboard(CallRecord &call, const BookFile &from, std::span<const ClipboardItem> items);
-// The path that the book had when it put this there. Empty: it comes from elsewhere.
-std::string pathWhenCopied(const BookFile &book, std::span<const std::byte> stream);
+// The path by which a stream names this book. Empty: by none, since that path was another book's then.
+std::string pathInStream(const BookFile &book, std::span<const std::byte> stream);
+// What was copied from a book that had this path before is not this one's.
+void bookSavedAs(const BookFile &book, std::string_view path);
 // Empty, with status 50, when there is nothing in this format.
 std::vector<std::byte> TakeFromClipboard(CallRecord &call, unsigned format);
 // A bitmap or palette that belongs to the clipboard, to be copied at once; 0: there is none.

@@ -12,6 +12,7 @@
 #include "engine/resources/directory.h"
 #include "engine/resources/resource_values.h"
 #include "engine/resources/resources.h"
+#include "engine/resources/shared_scripts.h"
 #include "engine/scripts/object_scripts.h"
 #include "engine/store/examine.h"
 #include "engine/text/hotwords.h"
@@ -222,6 +223,56 @@ TEST_F(CopyingTest, ObjectsComeWholeOrNotAtAll) {
         FreeObject(copies.front());
         for (size_t i = 0; i < freed; ++i) blocks[i] = OBJNEWNEAR(call, there->record, 16);
     }
+}
+
+TEST_F(CopyingTest, PagesAndViewersBringTheirResourcesOrStayAway) {
+    const auto resource = [&](uint16_t type) {
+        const ResourceBytes data = resourceBytes(type, ResourceBytes(size_t{50}));
+        const uint16_t id = ResourceDirectory(call, book(), type).add("mine", data);
+        return resourceValue(call, {type, id, book().number}).word;
+    };
+    DispatchSet(call, layer->record, property::sharedscript, resource(resourceType::sharedScript));
+    ASSERT_TRUE(sharedScriptOf(layer->record)) << int{call.status};
+    const ObjectStream page = SerialWritePage(call, *layer, true);
+    const uint32_t main = book().record->mainViewer;
+    DispatchSet(call, LockedViewer(call, *book().record, main).get(), property::icon,
+                resource(resourceType::icon));
+    const ObjectStream viewer = SerialWriteViewers(call, book(), {&main, 1});
+
+    BookFile &full = otherBook();
+    std::vector<ObjRef> segments;
+    while (const ObjRef made = OBJNEWSEG(call, full.file, 1000, 10)) segments.push_back(made);
+    const auto untilItComes = [&](auto come) {
+        for (auto made = come(); !segments.empty(); made = come()) {
+            if (made) return made;
+            EXPECT_EQ(call.status, status::noNumberLeft);
+            OBJFREESEG(call, full.file, segments.back().segment);
+            segments.pop_back();
+        }
+        return decltype(come())();
+    };
+    const uint32_t window = untilItComes([&] {
+        const std::vector<uint32_t> ids = SerialReadViewers(call, full, viewer);
+        return ids.empty() ? uint32_t{0} : ids[0];
+    });
+    ASSERT_TRUE(window);
+    EXPECT_TRUE(LockedViewer(call, *full.record, window)->icon);
+    const LayerPointer copy = layerOf(call, full, untilItComes([&] { return adopt(page); }));
+    ASSERT_TRUE(copy);
+    EXPECT_TRUE(sharedScriptOf(copy->record));
+
+    // The looks of letters lie beside the record of the book.
+    PageObject *button = &add(objectClass::Button, {100, 100, 900, 900});
+    EXPECT_TRUE(set(*button, property::normalgraphic, resource(resourceType::bitmap)));
+    set(*button, property::fontsize, 30);
+    while (!segments.empty()) {
+        OBJFREESEG(call, full.file, segments.back().segment);
+        segments.pop_back();
+    }
+    while (OBJNEWNEAR(call, full.record.get(), 16)) {
+    }
+    EXPECT_TRUE(CopyObjects(call, *layer, {&button, 1}, *copy).empty());
+    EXPECT_EQ(call.status, status::recordTooLarge);
 }
 
 TEST_F(CopyingTest, ADrawingBecomesABitmapWithAllThatItHasOrStays) {

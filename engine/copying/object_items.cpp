@@ -238,7 +238,7 @@ bool readUserProperties(CallRecord &call, const void *object, ReadBuffer &from) 
         }
         if (entry.spare == forOwnBook && !isFromBook(book, from)) continue;
         changeStoredReferences(bytes, [&](std::string_view text) {
-            return withoutOwnPath(withoutOwnPath(text, book.path), from.earlierPath());
+            return withoutOwnPath(withoutOwnPath(text, book.path), from.pathOfBook());
         });
         const std::string_view text(reinterpret_cast<const char *>(name.data()), name.size());
         if (from.isGood() && !setUserPropertyBytes(call, object, partsOf(object)->userProperties,
@@ -282,7 +282,7 @@ bool isFromBook(const BookFile &book, ReadBuffer &from) {
     }
     const auto bytes = from.bytes(length);
     const std::string_view path(reinterpret_cast<const char *>(bytes.data()), bytes.size());
-    return path == book.path || (path == from.earlierPath() && !path.empty());
+    return path == from.pathOfBook() && !path.empty();
 }
 
 // ---- Resources ----
@@ -316,8 +316,11 @@ uint16_t readResource(CallRecord &call, const void *object, uint16_t type, uint1
     if (!from.isGood() || data.empty()) return 0;
     const ResourceReference resource{type, static_cast<uint16_t>(stored - 1), book->number};
     const bool isSame = isHere && isStillThere(resource, name, data);
-    const uint16_t used = isSame ? useResource(call, *book, resource) : uint16_t{0};
-    return used ? used : useResource(call, *book, type, name, data, &from.resources);
+    uint16_t used = isSame ? useResource(call, *book, resource) : uint16_t{0};
+    if (!used) used = useResource(call, *book, type, name, data, &from.resources);
+    // Without room for it, the object doesn't come either. Damaged ones stay behind.
+    if (!used && call.status != status::noResource) from.fail(call.status);
+    return used;
 }
 
 void writeSharedScript(CallRecord &call, const void *object, Near<data::SharedScript> script,
@@ -337,10 +340,12 @@ void readSharedScript(CallRecord &call, const void *object, Near<data::SharedScr
     auto named = from.record<data::SharedScript>();
     named.resource = readResource(call, object, resourceType::sharedScript, named.resource, from);
     script.offset = OBJNEWNEAR(call, object, sizeof named).offset;
-    if (data::SharedScript *const place = nearRecord(object, script))
+    if (data::SharedScript *const place = nearRecord(object, script)) {
         *place = named;
-    else
+    } else {
+        from.fail(call.status);
         releaseField(object, resourceType::sharedScript, named.resource);
+    }
 }
 
 } // namespace engine

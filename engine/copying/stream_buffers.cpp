@@ -68,7 +68,7 @@ ReadBuffer::ReadBuffer(std::span<const std::byte> stream, BookFile &book) : rest
         return;
     }
     stream_ = stream.first(length); // the memory that holds it may be larger
-    earlierPath_ = pathWhenCopied(book, stream_);
+    pathOfBook_ = pathInStream(book, stream_);
     rest_ = stream_.subspan(sizeof length);
     constexpr size_t leastSize = 8;
     for (size_t left = count(leastSize); left > 0 && isGood(); --left) {

@@ -74,8 +74,8 @@ public:
     ReadBuffer(const ReadBuffer &) = delete;
     ReadBuffer &operator=(const ReadBuffer &) = delete;
 
-    // That of the same book when this was copied, if it has got another one since; or else empty.
-    const std::string &earlierPath() const { return earlierPath_; }
+    // By which the stream names the book. Empty: by none.
+    const std::string &pathOfBook() const { return pathOfBook_; }
 
     // 0, or the first thing that was wrong: 60, the stream is damaged, or 1, there is no such class here.
     uint8_t status() const { return status_; }
@@ -138,7 +138,7 @@ private:
         std::string_view name, library;
     };
     BookFile &book_;
-    std::string earlierPath_;
+    std::string pathOfBook_;
     std::vector<Class> classes_;
     uint8_t status_ = 0;
     int depth_ = 0;

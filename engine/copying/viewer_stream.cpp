@@ -44,7 +44,7 @@ bool readViewer(CallRecord &call, Viewer &viewer, ReadBuffer &from) {
     if (!setNearText(call, &viewer, viewer.caption, from.text()) ||
         !setNearText(
             call, &viewer, viewer.defaultPage,
-            withoutOwnPath(withoutOwnPath(from.text(), bookOfObject(&viewer)->path), from.earlierPath())) ||
+            withoutOwnPath(withoutOwnPath(from.text(), bookOfObject(&viewer)->path), from.pathOfBook())) ||
         !readScript(call, &viewer, from) || !readUserProperties(call, &viewer, from))
         return false;
     viewer.icon = readResource(call, &viewer, resourceType::icon, icon, from);

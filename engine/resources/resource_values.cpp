@@ -45,10 +45,8 @@ ResourceReference resourceBehind(const CallRecord &call, Value value) {
 }
 
 Value VALUENEWRESOURCE(CallRecord &call, Value book, uint16_t type, uint32_t id) {
-    const ResourceReference resource =
-        id <= UINT16_MAX ? findResource(call, referenceOfBook(call, book), type, static_cast<uint16_t>(id))
-                         : ResourceReference();
-    return found(call, resource, std::string(resourceTypeName(type)) + " id " + std::to_string(id));
+    return found(call, findResource(call, referenceOfBook(call, book), type, id),
+                 std::string(resourceTypeName(type)) + " id " + std::to_string(id));
 }
 Value VALUENEWRESOURCE(CallRecord &call, Value book, uint16_t type, std::string_view name) {
     return found(call, findResource(call, referenceOfBook(call, book), type, name),

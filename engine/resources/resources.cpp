@@ -149,10 +149,13 @@ std::vector<ResourceReference> RESMGRENUM(CallRecord &call, Value book, uint16_t
     return all;
 }
 
-ResourceReference findResource(CallRecord &call, Value book, uint16_t type, uint16_t id) {
+ResourceReference findResource(CallRecord &call, Value book, uint16_t type, uint32_t id) {
     const Target target(call, book);
-    if (!target || !ResourceDirectory(call, target.book(), type).has(id)) return {};
-    return {type, id, target.book().number};
+    if (!target) return {};
+    const auto known = static_cast<uint16_t>(id);
+    if (known != id) return fail(call, status::objectNotFound), ResourceReference();
+    if (!ResourceDirectory(call, target.book(), type).has(known)) return {};
+    return {type, known, target.book().number};
 }
 ResourceReference findResource(CallRecord &call, Value book, uint16_t type, std::string_view name) {
     const Target target(call, book);

@@ -39,7 +39,7 @@ ResourceBytes RESMGREXTRACT(CallRecord &call, ResourceReference resource);
 // A cursor, icon, bitmap or palette of the system, which the caller destroys.
 int64_t RESMGREXTRACTGDI(CallRecord &call, ResourceReference resource);
 std::vector<ResourceReference> RESMGRENUM(CallRecord &call, Value book, uint16_t type);
-ResourceReference findResource(CallRecord &call, Value book, uint16_t type, uint16_t id);
+ResourceReference findResource(CallRecord &call, Value book, uint16_t type, uint32_t id);
 ResourceReference findResource(CallRecord &call, Value book, uint16_t type, std::string_view name);
 
 std::string RESMGRGETNAME(CallRecord &call, ResourceReference resource);

@@ -130,6 +130,7 @@ TEST_F(ResourcesTest, AreFoundByTheirTexts) {
         {"bitmap id 100", "bitmap id 100"},
         {"BITMAP \"big sun\"", "bitmap \"Big Sun\""},
         {"bitmap id 101 of book \"\"", "bitmap \"Big Sun\""},
+        {"bitmap id 65636", "error 66: Object does not exist."},
         {"picture id 100", "error 8293: Not a valid resource reference: \"picture id 100\"."},
         {"bitmap", "error 8293: Not a valid resource reference: \"bitmap\"."},
     };

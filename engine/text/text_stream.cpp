@@ -54,7 +54,9 @@ void writeFont(const void *object, uint16_t format, WriteBuffer &to) {
 uint16_t readFont(CallRecord &call, const void *object, uint16_t none, ReadBuffer &from) {
     const FontDescription font = takeFont(from);
     const bool isPlain = !from.isGood() || sameFont(font, FormatDescribe(bookOf(object), none));
-    return isPlain ? none : FormatFindOrAdd(call, bookOf(object), font);
+    const uint16_t format = isPlain ? none : FormatFindOrAdd(call, bookOf(object), font);
+    if (!isPlain && !format) from.fail(call.status);
+    return format;
 }
 
 // ---- Runs ----
