@@ -5,15 +5,25 @@
 #include "engine/call_record.h"
 #include "platform/machine.h"
 
+#include <algorithm>
+#include <vector>
+
 namespace engine {
 namespace {
 
 // Its record may move while scripts change it, and so may its page when the book goes on in a copy.
 struct Held {
-    uint16_t layer = 0; // none: nothing is held
-    uint32_t id = 0;
-    bool looksInverted = false;
+    uint16_t layer;
+    uint32_t id;
+    bool looksInverted;
+    const void *holder;
 };
+std::vector<Held> &held() {
+    struct All {
+        std::vector<Held> held;
+    };
+    return platform::shared<All>().held;
+}
 
 uint16_t layerNumber(const void *object) {
     CallRecord own;
@@ -24,20 +34,35 @@ uint32_t idOf(const void *object) {
     return static_cast<const data::Hotword *>(object)->id; // all objects begin with that
 }
 
+auto find(const void *object) {
+    // Most of the time nothing is held, and then its page needn't be looked for.
+    const uint16_t layer = held().empty() ? uint16_t{0} : layerNumber(object);
+    return std::ranges::find_if(
+        held(), [&](const Held &one) { return one.layer == layer && one.id == idOf(object); });
+}
+
 } // namespace
 
 bool looksInverted(const void *object, bool isInverted) {
-    const Held &held = platform::shared<Held>();
-    const bool isHeld = held.layer && held.id == idOf(object) && held.layer == layerNumber(object);
-    return isHeld ? held.looksInverted : isInverted;
+    const auto found = find(object);
+    return found != held().end() ? found->looksInverted : isInverted;
 }
 
-void holdPressed(const void *object, bool looksInverted) {
-    platform::shared<Held>() = {layerNumber(object), idOf(object), looksInverted};
+bool isHeld(const void *object) {
+    return find(object) != held().end();
 }
 
-void letGo() {
-    platform::shared<Held>() = {};
+void holdPressed(const void *object, bool looksInverted, const void *holder) {
+    if (const uint16_t layer = layerNumber(object))
+        held().push_back({layer, idOf(object), looksInverted, holder});
+}
+
+void letGo(const void *object) {
+    if (const auto found = find(object); found != held().end()) held().erase(found);
+}
+
+void letGoBy(const void *holder) {
+    std::erase_if(held(), [&](const Held &one) { return one.holder == holder; });
 }
 
 } // namespace engine

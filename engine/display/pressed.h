@@ -8,8 +8,11 @@ namespace engine {
 
 // Of an object with this flag.
 bool looksInverted(const void *object, bool isInverted);
+bool isHeld(const void *object);
 
-void holdPressed(const void *object, bool looksInverted);
-void letGo(); // also when the object has gone
+// The mouse may hold one and a key another. The holder is only told apart from others.
+void holdPressed(const void *object, bool looksInverted, const void *holder);
+void letGo(const void *object);
+void letGoBy(const void *holder); // also when the object has gone
 
 } // namespace engine

@@ -155,19 +155,22 @@ bool setAndRepaint(Button &button, bool on) {
 // What a script wants counts also while the button is held.
 bool setInvert(Button &button, bool on) {
     const bool looked = isShownInverted(button), was = is<buttonFlag::inverted>(button);
-    if (looked != was) letGo();
+    letGo(&button);
     setFlag(button.buttonFlags, buttonFlag::inverted, on);
     if (looked != on) repaint(button);
     return was != on;
 }
-// While the mouse holds it. In the end it is as it was before.
-void press(Button &button, bool down, bool ends) {
-    if (ends) {
+// While somebody holds it. In the end, without a holder, it is as it was before.
+void press(Button &button, bool down, const void *holder) {
+    if (!holder) {
         setInvert(button, down);
-    } else if (is<buttonFlag::enabled>(button) && isShownInverted(button) != down) {
-        holdPressed(&button, down);
+    } else if (is<buttonFlag::enabled>(button)) {
+        holdPressed(&button, down, holder);
         repaint(button);
     }
+}
+bool isPressed(const Button &button) {
+    return isHeld(&button);
 }
 
 int position(const Button &button) {
@@ -385,7 +388,7 @@ constexpr PropertyAccess properties[] = {
     has<property::highlight, highlight, setHighlight>,
     has<property::enabled, enabled, setEnabled>,
     has<property::invert, isShownInverted, setInvert>,
-    PropertyAccess{property::pressed, nullptr, procedure::run<press>},
+    PropertyAccess{property::pressed, procedure::run<isPressed>, procedure::run<press>},
     has<property::checked, is<buttonFlag::checked>, setChecked>,
     has<property::toggleChecked, is<buttonFlag::checked>, toggle>,
     has<property::setChecked, is<buttonFlag::checked>, setCheckedAlone>,

@@ -144,18 +144,18 @@ bool invert(const Hotword &hotword) {
 }
 bool setInvert(HotwordRequest hotword, bool on) {
     const bool looked = invert(*hotword), was = has<inverted>(*hotword);
-    if (looked != was) letGo();
+    letGo(hotword.record);
     setFlag(hotword->hotwordFlags, inverted, on);
     if (looked != on) repaint(hotword);
     return was != on;
 }
-void press(HotwordRequest hotword, bool down, bool ends) {
-    if (ends) {
-        setInvert(hotword, down);
-    } else if (invert(*hotword) != down) {
-        holdPressed(hotword.record, down);
-        repaint(hotword);
-    }
+void press(HotwordRequest hotword, bool down, const void *holder) {
+    if (!holder) return void(setInvert(hotword, down));
+    holdPressed(hotword.record, down, holder);
+    repaint(hotword);
+}
+bool isPressed(const Hotword &hotword) {
+    return isHeld(&hotword);
 }
 
 int hotwordstyle(const Hotword &hotword) {
@@ -185,7 +185,7 @@ constexpr PropertyAccess properties[] = {
     engine::has<property::bounds, bounds>,
     engine::has<property::highlight, has<highlighted>, setHighlight>,
     engine::has<property::invert, invert, setInvert>,
-    PropertyAccess{property::pressed, nullptr, procedure::run<press>},
+    PropertyAccess{property::pressed, procedure::run<isPressed>, procedure::run<press>},
     engine::has<property::hotwordstyle, hotwordstyle, setHotwordstyle>,
     engine::has<property::enabled, isEnabled, setEnabled>,
     engine::has<property::text, text, setText>,

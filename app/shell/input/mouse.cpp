@@ -176,19 +176,19 @@ PressedLook::PressedLook(const Viewer &viewer, const Reference &button) : viewer
     engine::CallRecord own;
     const uint16_t classId = button ? Value(button).referenceClass() : uint16_t{0};
     if ((classId != engine::objectClass::Button && !isHotword(classId)) ||
-        !CDBGETVALUE(own, button, engine::property::highlight))
+        !CDBGETVALUE(own, button, engine::property::highlight) ||
+        CDBGETVALUE(own, button, engine::property::pressed)) // by the mouse, when a key comes
         return;
     button_ = button;
     isInverted_ = CDBGETVALUE(own, button, engine::property::invert) != 0;
-    CDBSETVALUEEX(own, viewer.instance, button, engine::property::pressed, !isInverted_);
+    CDBSETVALUEEX(own, viewer.instance, button, engine::property::pressed, !isInverted_, this);
 }
 
 PressedLook::~PressedLook() {
     if (!button_) return;
     engine::CallRecord own;
-    constexpr bool ends = true;
-    CDBSETVALUEEX(own, viewer_.instance, button_, engine::property::pressed, isInverted_, ends);
-    engine::letGo();
+    CDBSETVALUEEX(own, viewer_.instance, button_, engine::property::pressed, isInverted_);
+    engine::letGoBy(this);
 }
 
 // ---- The wheel ----

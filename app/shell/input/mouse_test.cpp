@@ -135,6 +135,17 @@ TEST_F(MouseTest, APressedButtonIsKeptAsItIsOtherwise) {
             << handler;
 }
 
+TEST_F(MouseTest, AKeyAndTheMousePressAtTheSameTime) {
+    EXPECT_EQ(
+        play("script draw button from 1500,1500 to 3000,2250; name of selection = \"held\"\n"
+             "script draw button from 1500,2400 to 3000,3000; name of selection = \"next\"; select null\n"
+             "press 150 160\nkey Space\nexpect \"true\" invert of button \"held\"\n"
+             "key Tab\nkey Space\nexpect \"true\" invert of button \"held\"\n"
+             "release 150 160\nwait 1000\n"
+             "expect \"false false\" invert of button \"held\" && invert of button \"next\"\n"),
+        "");
+}
+
 TEST_F(MouseTest, ADialogEndsThePress) {
     engine::PageObject &button = addNamed(objectClass::Button, {100, 119, 200, 169}, "button");
     set(button, property::highlight, true);
