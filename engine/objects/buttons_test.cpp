@@ -108,13 +108,13 @@ TEST_F(Buttons, ArePressedWithoutChangingTheBook) {
     CDBSYNCSCREENS(call, client);
     const auto corner = [] { return platform::screenSurface().pixel(2, 2); };
     const auto raised = corner();
-    set(made, property::pressed, true);
+    set(made, property::pressed, true, this);
     CDBSYNCSCREENS(call, client);
     EXPECT_EQ(get(made, property::invert), 1);
     EXPECT_NE(corner(), raised);
     set(made, property::pressed, false);
     set(made, property::enabled, false);
-    set(made, property::pressed, true);
+    set(made, property::pressed, true, this);
     EXPECT_EQ(get(made, property::invert), 0);
 }
 
