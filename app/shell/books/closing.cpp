@@ -222,12 +222,6 @@ bool closeBooks(Program &program, Closing closing) {
     return true;
 }
 
-void saveBeforeWindowGoes(Program &program, Viewer &viewer) {
-    if (viewer.isClosing || !viewer.book || program.phase != Program::Phase::running) return;
-    const NewAnswers answers(program);
-    saveChanges(program, {.windows = {&viewer}});
-}
-
 // ---- Leaving ----
 
 namespace {
@@ -257,7 +251,7 @@ void endSession(Program &program, bool ends) {
     closeBooks(program, everything(program));
 }
 
-// ---- When nobody can be asked any more ----
+// ---- When nothing can stay open ----
 
 namespace {
 
@@ -274,12 +268,11 @@ bool keepCopyIn(const std::string &folder, const std::string &name, Value book) 
     return false;
 }
 
-} // namespace
-
-void keepUnsaved(Program &program) {
+void keepCopies(Program &program, const Closing &closing) {
     engine::CallRecord own;
     CDBQUERYMULTISAVE(own, [&](const BookCloseRequest &request) {
-        if (ruleOf(program, request.book) == saveOnClose::never ||
+        if (!isClosing(program, closing, request.book) ||
+            ruleOf(program, request.book) == saveOnClose::never ||
             knownAnswer(program, request.book) == SaveAnswer::discard)
             return SaveAnswer::stay;
         const std::string file = titleOf(request.path),
@@ -289,6 +282,19 @@ void keepUnsaved(Program &program) {
             keepCopyIn(platform::userDocuments(), name, request.book);
         return SaveAnswer::stay;
     });
+}
+
+} // namespace
+
+void keepUnsaved(Program &program) {
+    keepCopies(program, {.endsProgram = true});
+}
+
+void saveBeforeWindowGoes(Program &program, Viewer &viewer) {
+    if (viewer.isClosing || !viewer.book || program.phase != Program::Phase::running) return;
+    const NewAnswers answers(program);
+    const Closing closing{.windows = {&viewer}};
+    if (!saveChanges(program, closing)) keepCopies(program, closing);
 }
 
 } // namespace app

@@ -31,7 +31,7 @@ struct Closing {
 // False: the user or a script wants to keep a book, or one can't be saved. Then everything stays open.
 bool closeBooks(Program &program, Closing closing);
 // A window goes that nobody has closed: scripts may ask the system for that. The user can still save the
-// book.
+// book, and what can't be saved leaves a copy.
 void saveBeforeWindowGoes(Program &program, Viewer &viewer);
 
 // The user wants to leave: closes everything, and the program ends.

@@ -97,6 +97,21 @@ TEST_F(ProgramTest, ClosedBooksHaveWhatWasWanted) {
     }
 }
 
+// A script may have the system do that. Nobody can stay then.
+TEST_F(ProgramTest, ADestroyedWindowLeavesACopyOfWhatCannotBeSaved) {
+    act = [](Program &program) {
+        platform::setWriteHook([](const platform::WriteStep &step) {
+            return platform::WriteOutcome{.error = step.path == "C:\\BOOK.QVN" ? platform::diskFull : 0};
+        });
+        DestroyWindow(program.viewers.open().back()->frame);
+    };
+    EXPECT_EQ(play("script send new; new viewer; defaultPage of it = page 1 of book \"book.qvn\"; show it\n"
+                   "script note of book \"book.qvn\" = \"mine\"\n"
+                   "answer Yes \"BOOK.QVN\"\nanswer Cancel \"disk\"\nscript act\n"),
+              "");
+    EXPECT_EQ(play("expect \"mine\" note of this book\n", "BOOK-unsaved.qvn"), "");
+}
+
 // Each would leave the question to the other.
 TEST_F(ProgramTest, TheSessionAsksAboutABookThatTwoProgramsShow) {
     act = [&](Program &) {
