@@ -291,7 +291,7 @@ void keepUnsaved(Program &program) {
 }
 
 void saveBeforeWindowGoes(Program &program, Viewer &viewer) {
-    if (viewer.isClosing || !viewer.book || program.phase != Program::Phase::running) return;
+    if (!viewer.book || program.phase != Program::Phase::running) return;
     const NewAnswers answers(program);
     const Closing closing{.windows = {&viewer}};
     if (!saveChanges(program, closing)) keepCopies(program, closing);
