@@ -24,7 +24,7 @@ soon find_window 'Quorvane - BOOK'
 xdotool windowactivate --sync "$window"
 is_at() { xdotool getwindowgeometry "$window" | grep -q "Position: $1 "; }
 soon is_at 100,100
-for place in "300 200" "250 150"; do
+for place in "300 200" "300 200" "250 150"; do
     xdotool windowmove "$window" $place
     sleep 0.5
     soon is_at 100,100

@@ -107,8 +107,10 @@ void DesktopWindow::hasHeard(const Rect &place) {
     told_.erase(told_.begin(), told + 1);
     if (!told_.empty()) return; // it will hear of another place
     const uint64_t before = std::exchange(refusedAt_, ticksNow());
-    const bool insists = std::exchange(refused_, place) == place && refusedAt_ < before + 2 * patience;
-    if (!insists) ask(); // a desktop that puts it there again has its way
+    const bool isAgain = std::exchange(refused_, place) == place && refusedAt_ < before + 2 * patience;
+    refusals_ = isAgain ? refusals_ + 1 : 1;
+    constexpr int enough = 5; // the user may try again, but a desktop that always does so has its way
+    if (refusals_ < enough) ask();
 }
 
 void DesktopWindow::follow(const SDL_WindowEvent &event) {

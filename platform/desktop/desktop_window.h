@@ -60,8 +60,9 @@ private:
     Standing wanted_, known_;    // by the program; and what it knows of the desktop
     std::vector<Standing> told_; // what it has been told and not done yet
     uint64_t patience_ = 0;      // ends then
-    Rect refused_;               // by the program, and when
+    Rect refused_;               // by the program, when, and how often in a row
     uint64_t refusedAt_ = 0;
+    int refusals_ = 0;
 
     // The last picture. Other windows of ours hide parts of this one on the screen, but maybe not on the
     // desktop.
