@@ -40,6 +40,7 @@ struct PagesDialog {
     int range = printRange::background;
     int from = current, to = current;
     const PrintSettings before = printSettings(program);
+    const PrintedBook book{program};
 };
 
 Arrangement arrangementOf(const PagesDialog &dialog, size_t item) {
@@ -196,7 +197,7 @@ platform::LResult PRINTPAGEDIALOGPROC(Window window, unsigned message, platform:
     switch (id) {
     case IDOK:
     case previewButton:
-        if (take(window, dialog)) EndDialog(window, id);
+        if (!endWithoutBook(window, dialog.book) && take(window, dialog)) EndDialog(window, id);
         return 1;
     case IDCANCEL: EndDialog(window, 0); return 1;
     case fromEdit:
