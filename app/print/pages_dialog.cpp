@@ -97,7 +97,6 @@ void open(Window window, PagesDialog &dialog) {
     SendDlgItemMessage(window, arrangementList, LB_SETCURSEL, static_cast<int64_t>(chosen), 0);
     enableArrangements(window, dialog);
 
-    constexpr int longestCondition = 256;
     SendDlgItemMessage(window, whereEdit, EM_LIMITTEXT, longestCondition, 0);
     SetDlgItemText(window, whereEdit, settings.conditions);
     dialog.from = std::min<int>(settings.values.firstIndex, dialog.last);

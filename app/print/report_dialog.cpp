@@ -81,7 +81,6 @@ void chooseRange(Window window, ReportDialog &dialog, int range) {
 }
 
 void open(Window window, ReportDialog &dialog) {
-    constexpr int longestCondition = 256;
     const PrintSettings &settings = printSettings(dialog.program);
     SendDlgItemMessage(window, whereEdit, platform::EM_LIMITTEXT, longestCondition, 0);
     SetDlgItemText(window, whereEdit, settings.conditions);
