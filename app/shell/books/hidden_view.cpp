@@ -47,15 +47,16 @@ std::vector<HiddenView *> HiddenView::leaveForCopy(engine::Value book) {
         const engine::Reference its(CDBCREATEBOOKREF(own, {}, view->instance));
         if (!its || !CDBSAMEVALUEP(its, book, engine::Sameness::book)) continue;
         view->caret_ = CDBGETFOCUSPROP(own, view->instance, engine::property::caretRange);
+        view->left_ = CDBFILEPATH(own, view->instance);
         view->leave();
         left.push_back(view);
     }
     return left;
 }
 
-void HiddenView::goOnInCopy(const std::string &path) {
+void HiddenView::goOn(const std::string &copy, bool areReferencesThere) {
     engine::CallRecord own;
-    if (!CDBFILEOPEN(own, instance, path) || !showAgain_) return;
+    if (!CDBFILEOPEN(own, instance, areReferencesThere || showAgain_ ? copy : left_) || !showAgain_) return;
     showAgain_();
     CDBSETFOCUSPROP(own, instance, engine::property::caretRange, caret_);
 }

@@ -21,14 +21,16 @@ public:
 
     const engine::Client instance; // none: there is no memory
 
-    // Those of a book leave it, so that it can be closed, and go on in its copy.
+    // Those of a book leave it, so that it can be closed, and go on in its copy. When references stay with
+    // the old book, so does who only works with references.
     static std::vector<HiddenView *> leaveForCopy(engine::Value book);
-    void goOnInCopy(const std::string &path);
+    void goOn(const std::string &copy, bool areReferencesThere);
 
 private:
     void leave() const;
 
     const std::function<void()> showAgain_;
+    std::string left_; // the old book
     int64_t caret_ = 0;
 };
 

@@ -145,7 +145,7 @@ bool saveUnder(Program &program, Viewer &viewer, engine::CallRecord &own, const 
     engine::CallRecord ignored;
     const bool isSameBook = continueInCopy(ignored, old, path); // else references stay with the old one
     if (isSameBook) engine::keepTextStates(old, *texts);
-    bool isContinued = false;
+    bool isContinued = true; // also where a header is written, which is no window of the book
     for (Shown &shown : windows) {
         const bool goesOn = showInCopy(program, shown, own, path);
         if (goesOn && isSameBook) engine::keepUndo(shown.viewer->instance, std::move(shown.undo));
@@ -156,7 +156,7 @@ bool saveUnder(Program &program, Viewer &viewer, engine::CallRecord &own, const 
         else if (!goesOn)
             destroyWindow(program, *shown.viewer);
     }
-    for (HiddenView *const view : hidden) view->goOnInCopy(path);
+    for (HiddenView *const view : hidden) view->goOn(path, isSameBook);
     return isContinued;
 }
 
