@@ -97,7 +97,8 @@ void open(Window window, PagesDialog &dialog) {
     SendDlgItemMessage(window, arrangementList, LB_SETCURSEL, static_cast<int64_t>(chosen), 0);
     enableArrangements(window, dialog);
 
-    SendDlgItemMessage(window, whereEdit, EM_LIMITTEXT, longestCondition, 0);
+    // One more: whoever writes too much is told, and nothing is cut.
+    SendDlgItemMessage(window, whereEdit, EM_LIMITTEXT, longestCondition + 1, 0);
     SetDlgItemText(window, whereEdit, settings.conditions);
     dialog.from = std::min<int>(settings.values.firstIndex, dialog.last);
     dialog.to = std::clamp<int>(settings.values.lastIndex, dialog.from, dialog.last);

@@ -82,7 +82,8 @@ void chooseRange(Window window, ReportDialog &dialog, int range) {
 
 void open(Window window, ReportDialog &dialog) {
     const PrintSettings &settings = printSettings(dialog.program);
-    SendDlgItemMessage(window, whereEdit, platform::EM_LIMITTEXT, longestCondition, 0);
+    // One more: whoever writes too much is told, and nothing is cut.
+    SendDlgItemMessage(window, whereEdit, platform::EM_LIMITTEXT, longestCondition + 1, 0);
     SetDlgItemText(window, whereEdit, settings.conditions);
     const int stored = settings.values.reportRange;
     chooseRange(window, dialog,
