@@ -145,7 +145,7 @@ bool saveUnder(Program &program, Viewer &viewer, engine::CallRecord &own, const 
     engine::CallRecord ignored;
     const bool isSameBook = continueInCopy(ignored, old, path); // else references stay with the old one
     if (isSameBook) engine::keepTextStates(old, *texts);
-    bool isContinued = true; // also where a header is written, which is no window of the book
+    bool isContinued = viewer.isOpen(); // a header's editor is none of the windows and goes on below
     for (Shown &shown : windows) {
         const bool goesOn = showInCopy(program, shown, own, path);
         if (goesOn && isSameBook) engine::keepUndo(shown.viewer->instance, std::move(shown.undo));
