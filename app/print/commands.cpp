@@ -23,11 +23,16 @@ engine::Value PrintDialog(Runtime &runtime, const DefaultCall &call) {
     constexpr uint16_t alreadyPrinting = 8166;
     if (isPrinting()) return engine::Value::boolean(refuse(program, alreadyPrinting));
     Viewer &viewer = program.viewers.current();
+    // Dialogs and the preview may end with the keyboard, and so the current viewer, elsewhere.
+    const auto comeBack = [&] {
+        if (viewer.isOpen()) program.viewers.makeCurrent(viewer);
+    };
     // The preview leads back to the dialog.
     for (;;) {
-        if (viewer.isOpen()) program.viewers.makeCurrent(viewer);
+        comeBack();
         const PagesAnswer answer =
             call.handler.code == pages ? runPrintPages(program) : runPrintReport(program);
+        comeBack();
         if (answer.button == PrintAnswer::print) printNow(program, answer.range);
         if (answer.button != PrintAnswer::preview) break;
         runPreview(program, answer.range);

@@ -4,6 +4,7 @@
 
 #include "app/print/sheet_texts.h"
 #include "app/runtime/engine_calls.h"
+#include "app/shell/books/hidden_view.h"
 #include "app/shell/dialogs/boxes.h"
 #include "app/shell/dialogs/dialogs.h"
 #include "app/shell/input/focus.h"
@@ -29,6 +30,7 @@
 #include "utilities/units.h"
 
 #include <algorithm>
+#include <optional>
 #include <vector>
 
 namespace app {
@@ -50,52 +52,28 @@ public:
     HeaderEditor(Program &program, uint32_t which) : program_(program), which_(which) {}
     ~HeaderEditor() {
         engine::CallRecord own;
-        if (!view_.instance) return;
-        CDBSETFOCUS(own, view_.instance, engine::focusKind::none);
-        CDBVIEWNONE(own, view_.instance);
-        CDBFILECLOSE(own, view_.instance, true);
-        CDBDESTROYINSTANCE(own, view_.instance);
+        if (view_.instance) CDBSETFOCUS(own, view_.instance, engine::focusKind::none);
     }
     HeaderEditor(const HeaderEditor &) = delete;
     HeaderEditor &operator=(const HeaderEditor &) = delete;
 
     // False: there is no memory, or the book can't have such texts.
     bool open(Window dialog) {
-        const Viewer &main = program_.viewers.main();
         view_.frame = dialog;
         view_.client = GetDlgItem(dialog, editor);
-        engine::CallRecord own;
-        const bool wasChanged = CDBGETVALUE(own, main.book, property::isChanged);
-        // A text that is there stays as it is; setting an empty one makes the fields.
-        std::string text;
-        const uint16_t ofBook = which_ == engine::sheetText::header ? property::header : property::footer;
-        CDBGETVALUE(own, main.book, ofBook, &text);
-        if (text.empty()) {
-            const std::string_view none;
-            CDBSETVALUE(own, main.book, ofBook, &none);
-        }
-        view_.instance = CDBCLONEINSTANCE(own, main.instance,
-                                          [this](const engine::Event &event) { return answer(event); });
+        hidden_.emplace(
+            program_.viewers.main().instance, [this](const engine::Event &event) { return answer(event); },
+            [this] {
+                if (show()) takeFocus(platform::GetFocus() == view_.client);
+            });
+        view_.instance = hidden_->instance;
         if (!view_.instance) return false;
+        engine::CallRecord own;
         CDBREGISTERINSTWINDOW(own, view_.instance, view_.client, 0);
-        view_.book = main.book;
-        view_.page = Reference(CDBCREATEPAGEREF(own, main.book, engine::pageKind::scratch));
-        if (!view_.page || !CDBVIEWPAGEVALUE(own, view_.instance, view_.page, engine::ViewPageMode::repaint))
-            return false;
-        for (const uint32_t one : {engine::sheetText::header, engine::sheetText::footer}) {
-            const Reference field(CDBCREATEGRAPHICREF(own, view_.page, engine::objectClass::Field, one));
-            if (field) CDBSETVALUE(own, field, property::visible, one == which_);
-            if (one == which_) field_ = field;
-        }
-        if (!field_) return false;
-        SheetTexts(program_).sayCodes(field_);
-        const platform::Size client = GetClientRect(view_.client).size();
-        CDBSETVALUE(
-            own, field_, property::bounds, platform::pack(0, 0),
-            platform::pack(utilities::CXTTOPXT(client.width - 1), utilities::CYTTOPYT(client.height - 1)));
-        if (!wasChanged) CDBSETVALUE(own, main.book, property::clearChanged, true);
-        return true;
+        return show();
     }
+    // The main window may have another book by now. What is written here would then be lost.
+    bool isOver() const { return !program_.viewers.main().shows(view_.book); }
 
     void insertCode(int kind) {
         engine::CallRecord own;
@@ -128,15 +106,10 @@ public:
             return DLGC_WANTARROWS | DLGC_WANTCHARS | (beginsLine ? DLGC_WANTALLKEYS : 0);
         }
         case WM_SETFOCUS:
-        case WM_KILLFOCUS: {
-            engine::CallRecord own;
-            constexpr uint16_t shown = 1, edited = 2;
-            const uint16_t mode = message == WM_SETFOCUS ? edited : shown;
-            CDBSETFOCUS(own, view_.instance,
-                        view_.focus ? engine::focusKind::same : engine::focusKind::onPage, which_, mode);
+        case WM_KILLFOCUS:
+            takeFocus(message == WM_SETFOCUS);
             if (message == WM_KILLFOCUS) DestroyCaret();
             return 0;
-        }
         case WM_LBUTTONDOWN:
             platform::SetFocus(view_.client);
             SetCapture(view_.client);
@@ -173,7 +146,45 @@ public:
 private:
     using Value = engine::Value;
 
+    bool show() {
+        engine::CallRecord own;
+        view_.book = Reference(CDBCREATEBOOKREF(own, {}, view_.instance));
+        const bool wasChanged = CDBGETVALUE(own, view_.book, property::isChanged);
+        // A text that is there stays as it is; setting an empty one makes the fields.
+        std::string text;
+        const uint16_t ofBook = which_ == engine::sheetText::header ? property::header : property::footer;
+        CDBGETVALUE(own, view_.book, ofBook, &text);
+        if (text.empty()) {
+            const std::string_view none;
+            CDBSETVALUE(own, view_.book, ofBook, &none);
+        }
+        view_.page = Reference(CDBCREATEPAGEREF(own, view_.book, engine::pageKind::scratch));
+        if (!view_.page || !CDBVIEWPAGEVALUE(own, view_.instance, view_.page, engine::ViewPageMode::repaint))
+            return false;
+        for (const uint32_t one : {engine::sheetText::header, engine::sheetText::footer}) {
+            const Reference field(CDBCREATEGRAPHICREF(own, view_.page, engine::objectClass::Field, one));
+            if (field) CDBSETVALUE(own, field, property::visible, one == which_);
+            if (one == which_) field_ = field;
+        }
+        if (!field_) return false;
+        SheetTexts(program_).sayCodes(field_);
+        const platform::Size client = GetClientRect(view_.client).size();
+        CDBSETVALUE(
+            own, field_, property::bounds, platform::pack(0, 0),
+            platform::pack(utilities::CXTTOPXT(client.width - 1), utilities::CYTTOPYT(client.height - 1)));
+        if (!wasChanged) CDBSETVALUE(own, view_.book, property::clearChanged, true);
+        return true;
+    }
+
+    void takeFocus(bool isEdited) {
+        engine::CallRecord own;
+        constexpr uint16_t shown = 1, edited = 2;
+        CDBSETFOCUS(own, view_.instance, view_.focus ? engine::focusKind::same : engine::focusKind::onPage,
+                    which_, isEdited ? edited : shown);
+    }
+
     void use(uint16_t command, MessageValue argument) {
+        if (isOver()) return void(platform::MessageBeep());
         constexpr int shift = 4, control = 8;
         const auto isDown = [](int key) { return platform::GetKeyState(key) < 0; };
         const int keys =
@@ -255,6 +266,7 @@ private:
     const uint32_t which_;
     Viewer view_; // in no list: only this window and the dialogs for formats know it
     Reference field_;
+    std::optional<HiddenView> hidden_;
 };
 
 struct HeaderDialog {
@@ -302,7 +314,7 @@ platform::LResult HEADERDIALOGPROC(Window window, unsigned message, platform::WP
     auto *const dialog = dialogRecord<HeaderDialog>(window);
     if (message != WM_COMMAND || !dialog || lParam.hi() != BN_CLICKED) return 0;
     HeaderEditor &text = dialog->editor;
-    switch (wParam.lo()) {
+    switch (text.isOver() ? int{IDCANCEL} : wParam.lo()) {
     case dateButton: text.insertCode(1); return 1;
     case timeButton: text.insertCode(2); return 1;
     case pageButton: text.insertCode(3); return 1;

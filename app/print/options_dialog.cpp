@@ -4,6 +4,7 @@
 #include "app/print/printer.h"
 #include "app/shell/dialogs/boxes.h"
 #include "app/shell/dialogs/dialogs.h"
+#include "engine/status.h"
 #include "platform/controls.h"
 #include "platform/ini.h"
 #include "platform/windows.h"
@@ -87,6 +88,7 @@ struct OptionsDialog {
     PrintMargins margins = custom; // that are shown
     int scaling = 0;               // the button
     bool hasChosenScaling = false; // else it stays, also one that has no button here
+    const PrintedBook book{program};
 };
 
 PrintMargins customMarginsOf(const data::PrintSettings &values) {
@@ -176,7 +178,7 @@ platform::LResult PRINTOPTIONSDIALOGPROC(Window window, unsigned message, platfo
     auto &dialog = *dialogRecord<OptionsDialog>(window);
     const int id = wParam.lo();
     if (id == IDOK) {
-        if (take(window, dialog)) EndDialog(window, 1);
+        if (!endWithoutBook(window, dialog.book) && take(window, dialog)) EndDialog(window, 1);
     } else if (id == IDCANCEL) {
         EndDialog(window, 0);
     } else if (id >= actualSize && id <= customMargins) {
@@ -210,6 +212,13 @@ bool runPrintOptions(Program &program, PrintOptions which) {
                                    PRINTOPTIONSDIALOGPROC, &dialog) == 1;
     unit = dialog.unit;
     return isTaken;
+}
+
+bool endWithoutBook(Window dialog, const PrintedBook &book) {
+    if (book.isThere()) return false;
+    showError(engine::status::objectNotFound, platform::MB_OK | platform::MB_ICONEXCLAMATION);
+    EndDialog(dialog, 0);
+    return true;
 }
 
 void refuseControl(Window dialog, int control, uint16_t text) {

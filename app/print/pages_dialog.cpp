@@ -40,6 +40,7 @@ struct PagesDialog {
     int range = printRange::background;
     int from = current, to = current;
     const PrintSettings before = printSettings(program);
+    const PrintedBook book{program};
 };
 
 Arrangement arrangementOf(const PagesDialog &dialog, size_t item) {
@@ -96,8 +97,8 @@ void open(Window window, PagesDialog &dialog) {
     SendDlgItemMessage(window, arrangementList, LB_SETCURSEL, static_cast<int64_t>(chosen), 0);
     enableArrangements(window, dialog);
 
-    constexpr int longestCondition = 256;
-    SendDlgItemMessage(window, whereEdit, EM_LIMITTEXT, longestCondition, 0);
+    // One more: whoever writes too much is told, and nothing is cut.
+    SendDlgItemMessage(window, whereEdit, EM_LIMITTEXT, longestCondition + 1, 0);
     SetDlgItemText(window, whereEdit, settings.conditions);
     dialog.from = std::min<int>(settings.values.firstIndex, dialog.last);
     dialog.to = std::clamp<int>(settings.values.lastIndex, dialog.from, dialog.last);
@@ -196,7 +197,7 @@ platform::LResult PRINTPAGEDIALOGPROC(Window window, unsigned message, platform:
     switch (id) {
     case IDOK:
     case previewButton:
-        if (take(window, dialog)) EndDialog(window, id);
+        if (!endWithoutBook(window, dialog.book) && take(window, dialog)) EndDialog(window, id);
         return 1;
     case IDCANCEL: EndDialog(window, 0); return 1;
     case fromEdit:

@@ -182,6 +182,10 @@ private:
     Viewer &printed() { return viewer_.isOpen() ? viewer_ : program_.viewers.main(); }
 
     void command(int number) {
+        if (!book_.isThere()) {
+            isOver_ = true;
+            return;
+        }
         const CurrentViewer current(program_.viewers, printed());
         const PrintSettings &settings = printSettings(program_);
         switch (number) {
@@ -405,7 +409,7 @@ private:
         constexpr uint16_t changeToCustom = 7048;
         const Guide guide = *std::exchange(dragged_, nullptr);
         platform::ReleaseCapture();
-        const bool hasMoved = guide.at != before_;
+        const bool hasMoved = guide.at != before_ && book_.isThere();
         const bool isCustom = printSettings(program_).values.scaling == printScaling::customMargins;
         if (hasMoved && (!guide.isMargin || isCustom ||
                          showMessage(changeToCustom, platform::MB_OKCANCEL | platform::MB_ICONQUESTION) ==
@@ -432,6 +436,7 @@ private:
 
     Program &program_;
     Viewer &viewer_;
+    const PrintedBook book_{program_};
     const PageRange range_;
     MenuBar menu_{readMenuBar(data::menuBarBlock(802)).value_or(std::vector<StoredMenuItem>())};
     Window window_;

@@ -53,6 +53,7 @@ TEST_F(PrintTest, WhatCannotBeIsRefused) {
                                    "printerLabelWidth = 0",
                                    "printerName = \"Laser,PS,LPT1:\"",
                                    "printerConditions = \"1 +\"",
+                                   "printerConditions = \"1 > " + std::string(250, '0') + "12\"",
                                    "printerName = \"PDF,QVPDF,A\" & CRLF & \"[x]\""};
     std::string steps;
     for (const std::string &statement : refused)

@@ -29,6 +29,7 @@ struct ReportDialog {
     int range = printRange::background;
     bool hasGroups = false;
     int groupsAcross = 1;
+    const PrintedBook book{program};
 };
 
 void showList(Window window, int list, const std::vector<PrintField> &fields, size_t selected) {
@@ -80,9 +81,9 @@ void chooseRange(Window window, ReportDialog &dialog, int range) {
 }
 
 void open(Window window, ReportDialog &dialog) {
-    constexpr int longestCondition = 256;
     const PrintSettings &settings = printSettings(dialog.program);
-    SendDlgItemMessage(window, whereEdit, platform::EM_LIMITTEXT, longestCondition, 0);
+    // One more: whoever writes too much is told, and nothing is cut.
+    SendDlgItemMessage(window, whereEdit, platform::EM_LIMITTEXT, longestCondition + 1, 0);
     SetDlgItemText(window, whereEdit, settings.conditions);
     const int stored = settings.values.reportRange;
     chooseRange(window, dialog,
@@ -124,7 +125,7 @@ platform::LResult PRINTREPORTDIALOGPROC(Window window, unsigned message, platfor
     switch (id) {
     case IDOK:
     case previewButton:
-        if (take(window, dialog)) EndDialog(window, id);
+        if (!endWithoutBook(window, dialog.book) && take(window, dialog)) EndDialog(window, id);
         return 1;
     case IDCANCEL: EndDialog(window, 0); return 1;
     case addButton: moveField(window, dialog, true); return 1;

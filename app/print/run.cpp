@@ -31,28 +31,20 @@ Size unitsOf(engine::Value page) {
 
 } // namespace
 
-PrintView::PrintView(engine::Client of) {
+PrintView::PrintView(engine::Client of)
+    : hidden_(of, [](const engine::Event &event) -> int64_t {
+          if (event.number != engine::event::paint) return 0;
+          auto &request = *event.argument.to<engine::PaintRequest>();
+          if (request.context) request.paint(request, nullptr, platform::SRCCOPY);
+          return 1;
+      }) {
+    if (!instance_) return;
     engine::CallRecord own;
     constexpr uint8_t noBitmaps = 3;
-    const auto answer = [](const engine::Event &event) -> int64_t {
-        if (event.number != engine::event::paint) return 0;
-        auto &request = *event.argument.to<engine::PaintRequest>();
-        if (request.context) request.paint(request, nullptr, platform::SRCCOPY);
-        return 1;
-    };
-    instance_ = CDBCLONEINSTANCE(own, of, answer);
-    if (!instance_) return;
     using namespace engine::displayState;
     CDBDISPLAYSTATE(own, instance_, set | (CDBDISPLAYSTATE(own, of, ask) & showsHotwords));
     CDBREGISTERINSTWINDOW(own, instance_, {}, 0);
     engine::CDBSETIMAGEMEMORYMODEL(instance_, noBitmaps);
-}
-PrintView::~PrintView() {
-    if (!instance_) return;
-    engine::CallRecord own;
-    CDBVIEWNONE(own, instance_);
-    CDBFILECLOSE(own, instance_, true);
-    CDBDESTROYINSTANCE(own, instance_);
 }
 
 bool PrintView::paint(const OpenPrinter &printer, const Reference &page, Point corner, int scale) {

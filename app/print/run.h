@@ -5,6 +5,7 @@
 #include "app/print/pages.h"
 #include "app/print/sheet_texts.h"
 #include "app/print/sheets.h"
+#include "app/shell/books/hidden_view.h"
 #include "engine/call_record.h"
 #include "engine/clients/references.h"
 
@@ -19,9 +20,6 @@ using NextPage = std::function<engine::Reference()>;
 class PrintView {
 public:
     explicit PrintView(engine::Client of); // whose book it shows
-    ~PrintView();
-    PrintView(const PrintView &) = delete;
-    PrintView &operator=(const PrintView &) = delete;
 
     explicit operator bool() const { return static_cast<bool>(instance_); }
 
@@ -32,7 +30,8 @@ public:
                      platform::Size on);
 
 private:
-    engine::Client instance_;
+    const HiddenView hidden_;
+    const engine::Client instance_ = hidden_.instance;
 };
 
 // These print sheets until there are no more pages. The job has begun. They answer as the calls of

@@ -14,7 +14,6 @@ namespace {
 
 constexpr uint16_t inch = 1440;
 constexpr int mostPagesOnSheet = 32;
-constexpr size_t longestCondition = 255;
 
 bool isLength(int length) {
     return length >= 0 && length <= INT16_MAX;
@@ -241,7 +240,9 @@ bool printSwitch(const PrintSettings &settings, PrintSwitch which) {
 }
 
 bool setPrintConditions(Program &program, std::string_view text) {
-    text = text.substr(0, longestCondition);
+    constexpr uint16_t cannotSetPrinter = 8174;
+    // Without its end it might be true for other pages.
+    if (text.size() > longestCondition) return refuse(program, cannotSetPrinter);
     if (!text.empty() && !CompileExpressionText(program.runtime, text)) return false;
     PrintSettings &settings = known(program);
     settings.conditions = text;

@@ -25,6 +25,8 @@ namespace printRange {
 inline constexpr int thisPage = 2700, where = 2701, background = 2702, fromTo = 2703, all = 2704;
 }
 
+inline constexpr size_t longestCondition = 255;
+
 struct PrintSettings {
     data::PrintSettings values = defaults(); // what lives only while a job runs is 0
     std::string conditions;               // an expression that is true for pages to be printed; empty: none

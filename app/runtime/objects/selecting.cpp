@@ -132,7 +132,8 @@ void clearViewer(Runtime &runtime, Value viewer) {
     CallRecord &call = runtime.call;
     const Value reference = objectBehind(runtime, viewer);
     const auto id = static_cast<uint32_t>(CDBGETVALUE(call, reference, property::idNumber));
-    if (!CDBSAMEVALUEP(reference, call.book, engine::Sameness::book)) return CDBSETPLERR(call, cannotSelect);
+    const auto isInThisBook = [&] { return CDBSAMEVALUEP(reference, call.book, engine::Sameness::book); };
+    if (!isInThisBook()) return CDBSETPLERR(call, cannotSelect);
     if (id == CDBGETVALUE(call, call.book, property::mainViewer)) return CDBSETPLERR(call, isMainWindow);
     const auto isOpen = [&] {
         return runtime.shell.windowProperty(runtime, viewer, property::isopen) == Value::boolean(true);
@@ -142,8 +143,10 @@ void clearViewer(Runtime &runtime, Value viewer) {
     if (call.error || isOpen()) return;
     deselectAll(runtime);
     tellObject(runtime, reference, message::Destroy);
-    if (!call.error && select(runtime, command::addViewer, cannotSelect, id))
-        select(runtime, command::clear, cannotSelect);
+    if (call.error) return;
+    // Its scripts may have gone to another book, where the id is that of another viewer.
+    if (!isInThisBook()) return CDBSETPLERR(call, cannotSelect);
+    if (select(runtime, command::addViewer, cannotSelect, id)) select(runtime, command::clear, cannotSelect);
 }
 
 void clear(Runtime &runtime, Value objects) {

@@ -63,12 +63,19 @@ uint32_t StartPageSort(Runtime &runtime, uint16_t, uint16_t, uint16_t) {
 }
 
 // The page with a number, of the book or, without a last number, of the background. 0 behind the last one.
-Value pageInRange(Runtime &runtime, Value, uint16_t number, uint16_t last) {
+// Handlers that compute the keys may turn the page, so the background is that of the page before; at first
+// that is the book, and the background the one that is shown.
+Value pageInRange(Runtime &runtime, Value before, uint16_t number, uint16_t last) {
     constexpr Value none(0);
     CallRecord &call = runtime.call;
-    if (number == 0 || (last && number > last)) return none;
+    const Value reference = objectBehind(runtime, before);
+    if (!reference) return none;
     CallRecord own;
-    const engine::Reference background(CDBCREATEBKGNDREF(own, call.page));
+    const bool isFirst = reference.type() == engine::valueType::bookReference;
+    const engine::Reference background(CDBCREATEBKGNDREF(own, isFirst ? call.page : reference));
+    if (!background || !CDBSAMEVALUEP(reference, call.book, engine::Sameness::book))
+        return CDBSETPLERR(call, errorNumber::noLongerValid, before), none;
+    if (number == 0 || (last && number > last)) return none;
     const engine::BackgroundPage ofBackground{.background = CDBQUERYVALUE(own, background).layerId,
                                               .count = static_cast<uint16_t>(number - 1)};
     const engine::Reference page(

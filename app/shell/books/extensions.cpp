@@ -108,14 +108,22 @@ bool remove(Program &program, string_view name) {
 
 // ---- By hand ----
 
+// Scripts may have opened another book while the user was asked about this one.
+bool isStillThere(Program &program, const engine::Reference &book) {
+    return program.viewers.current().shows(book) || refuse(program, engine::status::objectNotFound);
+}
+
 bool addByHand(Program &program) {
+    const engine::Reference book = program.viewers.current().book;
     std::string path;
-    return !askForFile(program, FilePurpose::addExtension, path) || add(program, path);
+    return !askForFile(program, FilePurpose::addExtension, path) ||
+           (isStillThere(program, book) && add(program, path));
 }
 
 bool removeByHand(Program &program) {
+    const engine::Reference book = program.viewers.current().book;
     for (const std::string &name : chooseExtensionsToRemove(program))
-        if (!remove(program, name)) return false;
+        if (!isStillThere(program, book) || !remove(program, name)) return false;
     return true;
 }
 

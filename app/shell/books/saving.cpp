@@ -5,6 +5,7 @@
 #include "app/runtime/machine/machine.h"
 #include "app/runtime/script_texts.h"
 #include "app/shell/books/books.h"
+#include "app/shell/books/hidden_view.h"
 #include "app/shell/books/history.h"
 #include "app/shell/books/pages.h"
 #include "app/shell/dialogs/boxes.h"
@@ -140,10 +141,11 @@ bool saveUnder(Program &program, Viewer &viewer, engine::CallRecord &own, const 
     std::vector<Shown> windows;
     for (Viewer *const other : program.viewers.open())
         if (other->shows(old)) windows.push_back(leaveForCopy(*other));
+    const std::vector<HiddenView *> hidden = HiddenView::leaveForCopy(old);
     engine::CallRecord ignored;
     const bool isSameBook = continueInCopy(ignored, old, path); // else references stay with the old one
     if (isSameBook) engine::keepTextStates(old, *texts);
-    bool isContinued = false;
+    bool isContinued = viewer.isOpen(); // a header's editor is none of the windows and goes on below
     for (Shown &shown : windows) {
         const bool goesOn = showInCopy(program, shown, own, path);
         if (goesOn && isSameBook) engine::keepUndo(shown.viewer->instance, std::move(shown.undo));
@@ -154,6 +156,7 @@ bool saveUnder(Program &program, Viewer &viewer, engine::CallRecord &own, const 
         else if (!goesOn)
             destroyWindow(program, *shown.viewer);
     }
+    for (HiddenView *const view : hidden) view->goOn(path, isSameBook);
     return isContinued;
 }
 

@@ -12,6 +12,7 @@
 #include "engine/resources/filters.h"
 #include "engine/resources/resource_values.h"
 #include "engine/resources/resources.h"
+#include "engine/status.h"
 #include "engine/values/conversion.h"
 #include "platform/colours.h"
 #include "platform/common_dialogs.h"
@@ -400,6 +401,11 @@ bool chooseGraphic(Program &program) {
     if (current) choice.chosen = resourceBehind(runtime.call, engine::Value(static_cast<uint32_t>(*current)));
     const ResourceReference before = choice.chosen;
     if (!chooseResource(program, choice, ChooserTitle::graphic) || choice.chosen == before) return true;
+    // Scripts may have changed the text while the user was choosing.
+    const TextSelection now = program.selectedText();
+    if (now.start != selected.start || now.length != selected.length ||
+        !CDBSAMEVALUEP(now.object, text, engine::Sameness::object))
+        return showError(engine::status::objectNotFound, MB_OK | MB_ICONEXCLAMATION), true;
     constexpr std::string_view nothing;
     const engine::UndoGroup together(program.viewers.current().instance); // the user wants to undo it
     return choice.chosen ? SetObjectProp(runtime, text, data::property::graphic, range,

@@ -411,7 +411,10 @@ bool askAndExchange(Program &program) {
                       .hook = ASCIIFILEDLGHOOKPROC};
     std::ranges::replace(file.filter, '|', '\0');
     constexpr uint16_t importing = 6, exporting = 7, texts = 1103;
+    const Reference book = program.viewers.current().book;
     if (!runFileDialog(program, file, !reads, reads ? importing : exporting, texts)) return true;
+    // Scripts may have opened another one while the user was asked.
+    if (!program.viewers.current().shows(book)) return refuse(program, engine::status::objectNotFound);
     if (reads && platform::lstrcmpi(utilities::extensionOf(file.file), ".txt") != 0 && dialog.isBook)
         return importBook(program, dialog, file.file);
     if (RecordForm form; !dialog.isFixed && !readDelimiter(program, dialog.format.delimiter, form)) {
