@@ -105,7 +105,7 @@ uint8_t ChosenTexts::setFont(const FontChange &change) {
     constexpr uint16_t normalPosition = 9;
     if (edited_) {
         // Scripts may have selected other words while the user chose a look.
-        if (!isSame(editedText(runtime_), {edited_, start_, length_})) return engine::status::nothingSelected;
+        if (!isSame(editedText(runtime_), {edited_, start_, length_})) return engine::status::objectNotFound;
         CallRecord own;
         if (font().changesWith(change)) engine::setFocusFont(own, runtime_.call.client, change);
         return own.status;
