@@ -159,7 +159,7 @@ bool show(Program &program, const Finding &finding) {
 // The same. Readers who have to stay on their page, or in their field, come there with the next search.
 bool showOrKeep(Program &program, Finding &finding) {
     const bool isShown = show(program, finding);
-    finding.isNew = !isShown;
+    if (!isShown) finding.isNew = true;
     return isShown;
 }
 
