@@ -70,7 +70,7 @@ int main(const platform::ProgramStart &start) {
 
 const platform::ModuleRegistration registration({.name = "QV40RUN",
                                                  .fileName = "QV40RUN.EXE",
-                                                 .libraries = {"MQV40RCR.DLL"},
+                                                 .libraries = {"MQV40RCR.DLL", "QV40BAS.DLL"},
                                                  .main = main,
                                                  .resources = platform::picturesOf("QV40RUN")});
 

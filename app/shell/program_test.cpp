@@ -5,6 +5,7 @@
 #include "engine/scripts/object_scripts.h"
 #include "platform/drawing.h"
 #include "platform/files.h"
+#include "platform/modules.h"
 #include "platform/painting.h"
 
 namespace app {
@@ -354,6 +355,12 @@ TEST_F(ProgramTest, AnErrorIsShownAndTheProgramGoesOn) {
     EXPECT_NE(play("script script of this page = \"to handle a\" & CRLF & \" put 5 in x\" & CRLF & \"end\"\n")
                   .find("line 2, column 8"),
               std::string::npos);
+}
+
+// It looks once a second whether anybody uses the engine, maybe before the first book is open.
+TEST_F(ProgramTest, TheFileServerStaysWhileTheProgramRuns) {
+    act = [](Program &) { EXPECT_TRUE(platform::GetModuleHandle("QV40NET")); };
+    EXPECT_EQ(play("wait 3000\nscript act\n"), "");
 }
 
 TEST_F(ProgramTest, BooksThatCannotBeOpenedAreReported) {

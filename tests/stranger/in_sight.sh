@@ -10,8 +10,9 @@ books=$PWD/home/Documents/Quorvane
 mkdir -p "$books"
 cat >"$books/script.txt" <<'END'
 to handle enterBook
-  system WORD hides
+  system WORD hides, ticks
   hides = 0
+  ticks = 0
   sysSuspend = false
   send writeWhere
   linkDLL "USER"
@@ -24,25 +25,27 @@ to handle enterBook
   translateWindowMessage for windowHandle of mainWindow
     before 275 send tick
   end
-  get setClock(windowHandle of mainWindow, 77, 100, 0)
+  get setClock(windowHandle of mainWindow, 77, 1500, 0)
   show viewer "front"
   startupSysBooks = "stranger.qvn"
   get start("QV40RUN.EXE other.qvn", 0)
   hides = 1
 end enterBook
 
--- Presses Yes in the question, takes it away with its window, covers it, and keeps the user from it; later it hides.
+-- Takes the question away with its window, covers it, and keeps the user from it; presses Yes when there was time to
+-- read it; later it hides.
 to handle tick
-  system WORD hides
-  close viewer "front"
-  if hides = 0
+  system WORD hides, ticks
+  ticks = ticks + 1
+  if hides = 0 and ticks mod 4 = 1
+    close viewer "front"
     show viewer "cover" as notActive
+    while hides = 0
+      x = 1
+    end
   end
   step i from 1 to 200
     get post(i, 273, 6, 0)
-  end
-  while hides = 0
-    x = 1
   end
   if hides = 1
     close viewer "cover"
@@ -93,29 +96,39 @@ has_window() { window=$(xdotool search --onlyvisible --name "$1" 2>/dev/null); }
 quorvane=$!
 has_ended() { ! kill -0 $quorvane 2>/dev/null; }
 
-# The question whether it may be there at each start waits for the user.
+# The question whether it may be there at each start waits for the user. The book takes it away with its window once,
+# and it comes again when the script that keeps the user from it has been stopped.
 asks() { has_window '^STRANGER.QVN$'; }
-soon asks
-sleep 2
-soon has_window '^Prize$'
 is_in_front() {
     import -window root question.png
     convert question.png -crop 1x1+250+294 -depth 8 txt:- | grep -q "#000080"
 }
-soon is_in_front # the desktop shows a new window first, and then what stands before it
-asks || fail "The book has answered for the user."
-xdotool windowactivate --sync "$window" key n
+soon has_window '^Prize$'
+soon is_in_front
+sleep 5 # the book presses Yes
+soon is_in_front
+
+# Keys go to whoever has the keyboard when they come, and the window may have gone by then. So each is pressed again
+# until it has done its work.
+press() { xdotool windowactivate --sync "$window" key "$1" || true; }
+say_no() { asks && press n; }
 
 # What it has started unseen is there to be closed.
-soon has_window OTHER
+has_other() { has_window OTHER || { say_no; false; }; }
+soon has_other
 import -window root other.png
-xdotool windowactivate --sync "$window" key alt+F4
+press alt+F4
 
-# Its own window comes back. When the book hides it once more, it is closed, and the user is asked about the changes.
+# Its own window comes back. When the book hides it once more, it is closed, and the user is asked about the changes, or
+# first about a script that happens to be at work.
 soon asks
 import -window root closing.png
-xdotool windowactivate --sync "$window" key n
-soon has_ended
+is_left() {
+    has_ended && return
+    say_no || { has_window OTHER && press alt+F4; }
+    false
+}
+soon is_left
 
 [ "$(cat "$books/written.txt")" = "tried all" ] || fail "The book could not write beside itself."
 for path in "${closed[@]}"; do [ ! -e "$path" ] || fail "The book has written $path."; done
