@@ -45,6 +45,12 @@ protected:
         platform::_lclose(file);
     }
 
+    // Into the file as it is, whoever has it open.
+    void writeInto(std::string_view path, const Bytes &bytes) {
+        std::ofstream(platform::hostPath(path), std::ios::binary)
+            .write(reinterpret_cast<const char *>(bytes.data()), static_cast<long>(bytes.size()));
+    }
+
     // While this program waits.
     void inAnotherProgram(const std::function<void(CallRecord &)> &work) {
         std::thread([&] {
@@ -574,16 +580,32 @@ TEST_F(KillTest, AWrongListOfFreeSpaceCostsNothing) {
 TEST_F(KillTest, ABookOfWhichAnotherHasTakenTheNameIsNotSaved) {
     ASSERT_NO_FATAL_FAILURE(makeBook());
     const Bytes original = fileBytes(path);
-    ASSERT_NO_FATAL_FAILURE(changeBook());
-    const std::string host = platform::hostPath(path);
-    std::rename(host.c_str(), (host + ".away").c_str());
-    writeFile(path, original);
-    EXPECT_FALSE(saveStoreFile(call, changed.file));
-    EXPECT_EQ(call.status, status::changedByOthers);
-    EXPECT_TRUE(fileBytes(path) == original);
-    EXPECT_TRUE(OBJFILECOPY(call, changed.file, "C:\\OTHER.QVN", true, currentBookType));
-    OBJFILECLOSE(call, changed.file, true);
-    expectOneOf("C:\\OTHER.QVN", {newBook});
+    const auto takeName = [&] {
+        const std::string host = platform::hostPath(path);
+        std::rename(host.c_str(), (host + ".away").c_str());
+        writeInto(path, original);
+    };
+    enum When { beforeSaving, whileSaving, afterSaving };
+    for (const When when : {beforeSaving, whileSaving, afterSaving}) {
+        SCOPED_TRACE(when);
+        ASSERT_NO_FATAL_FAILURE(changeBook());
+        if (when == afterSaving) ASSERT_TRUE(saveStoreFile(call, changed.file));
+        if (when == whileSaving)
+            platform::setWriteHook([&, isTaken = false](const platform::WriteStep &) mutable {
+                if (!std::exchange(isTaken, true)) takeName();
+                return platform::WriteOutcome();
+            });
+        else
+            takeName();
+        EXPECT_FALSE(saveStoreFile(call, changed.file));
+        killer.disarm();
+        EXPECT_EQ(call.status, status::changedByOthers);
+        EXPECT_TRUE(fileBytes(path) == original);
+        EXPECT_TRUE(OBJFILECOPY(call, changed.file, "C:\\OTHER.QVN", true, currentBookType));
+        EXPECT_EQ(ObjFileInfo(call, changed.file).changed, when != afterSaving);
+        OBJFILECLOSE(call, changed.file, true);
+        expectOneOf("C:\\OTHER.QVN", {newBook});
+    }
 }
 
 TEST_F(KillTest, ABookThatAnotherProgramHasOpenCanBeRead) {
@@ -628,8 +650,7 @@ TEST_F(KillTest, ABookIntoWhichOthersHaveWrittenIsSavedUnderAnotherName) {
             setHeaderLong(call, changed.file, 4, 1);
             ASSERT_TRUE(saveStoreFile(call, changed.file)); // into both
             OBJTOUCH(Locked<>(call, changed.file, changed.records.begin()->first).get());
-            std::ofstream(platform::hostPath(path), std::ios::binary)
-                .write(reinterpret_cast<const char *>(written.data()), static_cast<long>(written.size()));
+            writeInto(path, written);
             EXPECT_FALSE(saveStoreFile(call, changed.file));
             EXPECT_EQ(call.status, status::changedByOthers);
             EXPECT_TRUE(fileBytes(path) == written);
@@ -639,6 +660,31 @@ TEST_F(KillTest, ABookIntoWhichOthersHaveWrittenIsSavedUnderAnotherName) {
             expectOneOf("C:\\OTHER.QVN", {newBook});
             writeFile(path, original);
         }
+    }
+}
+
+// Where the host knows no locks, two programs can write to the same book. What changes there goes back and
+// forth between two places.
+TEST_F(KillTest, ABookThatAnotherProgramHasSavedIsNotSavedOverIt) {
+    old.file = newStoreFile(call, currentBookType);
+    const ObjRef note = OBJNEWSEG(call, old.file, 1000, 100);
+    ASSERT_TRUE(OBJFILECOPY(call, old.file, path, true, currentBookType));
+    OBJFILECLOSE(call, old.file, true);
+    constexpr const char *copy = "C:\\COPY.QVN";
+    for (int saves = 1; saves <= 6; ++saves) {
+        const StoreFile mine = OBJFILEOPEN(call, currentBookType, path);
+        writeFile(copy, fileBytes(path));
+        const StoreFile theirs = OBJFILEOPEN(call, currentBookType, copy);
+        for (int i = 0; i < saves; ++i) {
+            OBJTOUCH(Locked<>(call, theirs, note).get());
+            ASSERT_TRUE(saveStoreFile(call, theirs));
+        }
+        OBJFILECLOSE(call, theirs, true);
+        writeInto(path, fileBytes(copy));
+        OBJTOUCH(Locked<>(call, mine, note).get());
+        EXPECT_FALSE(saveStoreFile(call, mine)) << saves;
+        EXPECT_EQ(call.status, status::changedByOthers);
+        OBJFILECLOSE(call, mine, true);
     }
 }
 
