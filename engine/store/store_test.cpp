@@ -10,6 +10,7 @@
 #include "platform/machine_test_fixture.h"
 
 #include <cstring>
+#include <filesystem>
 #include <fstream>
 #include <functional>
 #include <map>
@@ -740,6 +741,27 @@ TEST_F(KillTest, TheTargetOfACopyIsTheOldOrTheNewFile) {
         }
         expectOneOf("C:\\TARGET.QVN", {newBook});
     }
+}
+
+// When the desktop fails, all programs keep at once what hasn't been saved.
+TEST_F(KillTest, ACopyDoesNotReplaceWhatAnotherProgramHasJustWritten) {
+    ASSERT_NO_FATAL_FAILURE(makeBook());
+    ASSERT_NO_FATAL_FAILURE(changeBook());
+    const Bytes theirs(10, std::byte(1));
+    for (int step = 0; step == 0 || killer.steps > step; ++step) {
+        const std::string host = platform::hostPath("C:\\KEPT.QVN");
+        std::filesystem::remove(host);
+        killer.steps = 0;
+        platform::setWriteHook([&](const platform::WriteStep &) {
+            if (killer.steps++ == step) writeInto("C:\\KEPT.QVN", theirs);
+            return platform::WriteOutcome();
+        });
+        EXPECT_FALSE(OBJFILECOPY(call, changed.file, "C:\\KEPT.QVN", false, currentBookType)) << step;
+        killer.disarm();
+        EXPECT_EQ(call.status, status::fileExists);
+        EXPECT_TRUE(fileBytes("C:\\KEPT.QVN") == theirs);
+    }
+    OBJFILECLOSE(call, changed.file, true);
 }
 
 TEST_F(StoreTest, WhatKilledProgramsLeftGoesAfterADay) {
