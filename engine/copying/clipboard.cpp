@@ -118,9 +118,13 @@ bool PutOnClipboard(CallRecord &call, const BookFile &from, std::span<const Clip
     return true;
 }
 
+bool isCopiedHere(std::span<const std::byte> stream) {
+    return std::ranges::count(platform::shared<Copied>().streams, hashOf(stream)) != 0;
+}
+
 std::string pathInStream(const BookFile &book, std::span<const std::byte> stream) {
     const Copied &copied = platform::shared<Copied>();
-    if (std::ranges::find(copied.streams, hashOf(stream)) == copied.streams.end()) return book.path;
+    if (!isCopiedHere(stream)) return book.path;
     if (copied.book == book.stamp) return copied.path;
     return copied.isReplaced ? std::string() : book.path;
 }
