@@ -223,8 +223,7 @@ int adoptPage(BookRequest book, const ObjectStream *stream, PageAdoption *adopti
     BookFile &file = *bookOfObject(book.record);
     const BookUse use(file);
     if (book->pageCount == UINT16_MAX) return book.fail(status::noNumberLeft);
-    const NewLayers made =
-        SerialReadPage(book.call, file, *stream, adoption->background, adoption->isFromOutside);
+    const NewLayers made = SerialReadPage(book.call, file, *stream, adoption->background);
     if (made.page) adoption->page = enterPage(book, adoption->position, made, !adoption->isOneOfMany);
     return static_cast<bool>(adoption->page);
 }

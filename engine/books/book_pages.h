@@ -35,7 +35,6 @@ struct PageAdoption {
     ObjRef background{};      // of a page that comes alone
     ObjRef page{};            // the answer
     bool isOneOfMany = false; // clients are told when all have come
-    bool isFromOutside = false;
 };
 int adoptPage(BookRequest book, const std::vector<std::byte> *stream, PageAdoption *adoption);
 

@@ -127,8 +127,8 @@ protected:
         const Locked<data::Page> record(call, otherBook().file, page);
         return record->background;
     }
-    ObjRef adopt(const ObjectStream &stream, ObjRef background = {}, bool isFromOutside = false) {
-        PageAdoption adoption{.position = 9, .background = background, .isFromOutside = isFromOutside};
+    ObjRef adopt(const ObjectStream &stream, ObjRef background = {}) {
+        PageAdoption adoption{.position = 9, .background = background};
         DispatchSend(call, otherBook().record.get(), objectMessage::adoptPage, &stream, &adoption);
         return adoption.page;
     }
@@ -158,13 +158,15 @@ TEST_F(CopyingTest, APageIsTheSameInAnotherBook) {
     EXPECT_EQ(getText(referenceTo(*copy), property::name), "about");
 
     // Another program that has the book open may have changed the background there, or it is changed here.
-    EXPECT_TRUE(adopt(again, {}, true));
+    const ClipboardItem item{clipboardFormats().pageAndBackground, again};
+    const auto adoptFromOutside = [&] {
+        return PutOnClipboard(call, {&item, 1}) && adopt(TakeFromClipboard(call, item.format));
+    };
+    EXPECT_TRUE(adoptFromOutside());
     EXPECT_EQ(otherBook().record->backgroundCount, 2);
     const std::string_view changed = "changed";
     DispatchSet(call, copy->background->record, property::name, &changed);
-    EXPECT_TRUE(adopt(again));
-    EXPECT_EQ(otherBook().record->backgroundCount, 2);
-    EXPECT_TRUE(adopt(again, {}, true));
+    EXPECT_TRUE(adoptFromOutside());
     EXPECT_EQ(otherBook().record->backgroundCount, 3);
 }
 

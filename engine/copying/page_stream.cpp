@@ -236,8 +236,7 @@ ObjectStream SerialWritePage(CallRecord &call, Layer &page, bool withBackground)
     return to.finish();
 }
 
-NewLayers SerialReadPage(CallRecord &call, BookFile &book, const ObjectStream &stream, ObjRef background,
-                         bool isFromOutside) {
+NewLayers SerialReadPage(CallRecord &call, BookFile &book, const ObjectStream &stream, ObjRef background) {
     call.status = 0;
     ReadBuffer from(stream, book);
     from.ids = ObjectIds::kept;
@@ -249,7 +248,7 @@ NewLayers SerialReadPage(CallRecord &call, BookFile &book, const ObjectStream &s
         const size_t end = from.partEnd();
         arrived.background =
             isAtHome ? PageOrder(call, *book.record, LayerKind::background).byId(id).layer : ObjRef();
-        if (isFromOutside && arrived.background && !beginsWith(call, stream, book, arrived.background))
+        if (from.isFromOutside() && arrived.background && !beginsWith(call, stream, book, arrived.background))
             arrived.background = {};
         call.status = 0;
         if (arrived.background) {

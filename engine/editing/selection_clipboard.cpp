@@ -104,8 +104,7 @@ int64_t pastePage(CallRecord &call, const Thread &thread, const ObjectStream &st
     const LayerPointer page(thread.page);
     BookFile &book = *page->book;
     PageAdoption adoption{.position = static_cast<uint16_t>(positionOf(call, *page) + 1),
-                          .background = page->background->reference,
-                          .isFromOutside = !isCopiedHere(stream)};
+                          .background = page->background->reference};
     const UndoSuspended building;
     DispatchSend(call, book.record.get(), objectMessage::adoptPage, &stream, &adoption);
     const LayerPointer made = call.status ? LayerPointer() : layerOf(call, book, adoption.page);
