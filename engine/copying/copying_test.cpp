@@ -170,6 +170,25 @@ TEST_F(CopyingTest, APageIsTheSameInAnotherBook) {
     EXPECT_EQ(otherBook().record->backgroundCount, 3);
 }
 
+TEST_F(CopyingTest, AnotherProgramMayHaveChangedAPicture) {
+    constexpr std::byte old{0x55}, changed{0x56};
+    const ResourceBytes data = resourceBytes(resourceType::bitmap, ResourceBytes(size_t{50}, old));
+    const uint16_t id = ResourceDirectory(call, book(), resourceType::bitmap).add("picture", data);
+    PageObject *const button = &add(objectClass::Button, {100, 100, 900, 900});
+    ASSERT_TRUE(set(*button, property::normalgraphic,
+                    resourceValue(call, {resourceType::bitmap, id, book().number}).word));
+    const ObjectStream stream = SerialWriteObjects(call, *layer, {&button, 1});
+    ObjectStream theirs = stream;
+    std::ranges::replace(theirs, old, changed);
+    const auto pictures = [&] { return ResourceDirectory(call, book(), resourceType::bitmap).ids().size(); };
+    EXPECT_EQ(SerialReadObjects(call, *layer, theirs).size(), 1u);
+    EXPECT_EQ(pictures(), 1u) << "it has been changed here since";
+    const ClipboardItem item{clipboardFormats().objects, theirs};
+    ASSERT_TRUE(PutOnClipboard(call, {&item, 1}));
+    EXPECT_EQ(SerialReadObjects(call, *layer, TakeFromClipboard(call, item.format)).size(), 1u);
+    EXPECT_EQ(pictures(), 2u);
+}
+
 // What the packer doesn't find is lost.
 TEST_F(CopyingTest, APageIsTheSameWhenItHasBeenPacked) {
     fillPage();
