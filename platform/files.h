@@ -27,7 +27,7 @@ inline constexpr File noFile = -1;
 // Error codes of all calls here. 0 is none.
 inline constexpr int fileNotFound = 2, pathNotFound = 3, tooManyFiles = 4, accessDenied = 5, badFile = 6,
                      noSuchDrive = 15, writeProtected = 19, badSeek = 25, writeFault = 29,
-                     sharingViolation = 32, diskFull = 39;
+                     sharingViolation = 32, diskFull = 39, nameTaken = 80;
 
 inline constexpr unsigned OF_READ = 0, OF_WRITE = 1, OF_READWRITE = 2, OF_SHARE_COMPAT = 0,
                           OF_SHARE_EXCLUSIVE = 0x10, OF_SHARE_DENY_WRITE = 0x20, OF_SHARE_DENY_READ = 0x30,
@@ -71,8 +71,8 @@ bool HasItsName(File file);    // false: the name leads to another file by now, 
 bool SetFileLength(File file, uint64_t length);
 bool FlushFile(File file); // true: the data is on the disk
 // Atomic and lasting: `to` is the old file or the new one, never anything else, and the old name is gone. The
-// host's user can start a program.
-bool ReplaceFile(std::string_view from, std::string_view to, bool isProgram = false);
+// host's user can start a program. Without `overwrite` the name must be free, also when others take it now.
+bool ReplaceFile(std::string_view from, std::string_view to, bool isProgram = false, bool overwrite = true);
 // Gives a file new contents, or makes it: it has all of them or stays as it is.
 bool WriteWholeFile(std::string_view name, std::span<const std::byte> bytes);
 

@@ -17,6 +17,7 @@
 #include <algorithm>
 #include <cstdlib>
 #include <cstring>
+#include <optional>
 
 namespace engine {
 namespace {
@@ -104,6 +105,9 @@ struct Copied {
     std::vector<size_t> streams; // their hashes
     bool isReplaced = false;     // another book has been saved under that path since
 };
+struct TakenFromOutside {
+    std::optional<size_t> stream; // its hash
+};
 size_t hashOf(std::span<const std::byte> stream) {
     return std::hash<std::string_view>()({reinterpret_cast<const char *>(stream.data()), stream.size()});
 }
@@ -118,9 +122,17 @@ bool PutOnClipboard(CallRecord &call, const BookFile &from, std::span<const Clip
     return true;
 }
 
+static bool isCopiedHere(std::span<const std::byte> stream) {
+    return std::ranges::count(platform::shared<Copied>().streams, hashOf(stream)) != 0;
+}
+
+bool isFromOutside(std::span<const std::byte> stream) {
+    return platform::shared<TakenFromOutside>().stream == hashOf(stream);
+}
+
 std::string pathInStream(const BookFile &book, std::span<const std::byte> stream) {
     const Copied &copied = platform::shared<Copied>();
-    if (std::ranges::find(copied.streams, hashOf(stream)) == copied.streams.end()) return book.path;
+    if (!isCopiedHere(stream)) return book.path;
     if (copied.book == book.stamp) return copied.path;
     return copied.isReplaced ? std::string() : book.path;
 }
@@ -136,6 +148,9 @@ std::vector<std::byte> TakeFromClipboard(CallRecord &call, unsigned format) {
     const platform::Block block(clipboard ? platform::GetClipboardData(format) : uint16_t{0});
     const auto bytes = platform::blockBytes(block);
     if (bytes.empty()) call.status = status::clipboardNotOpened;
+    auto &outside = platform::shared<TakenFromOutside>().stream;
+    outside.reset();
+    if (!isCopiedHere(bytes)) outside = hashOf(bytes);
     return {bytes.begin(), bytes.end()};
 }
 

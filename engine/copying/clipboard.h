@@ -32,6 +32,9 @@ bool PutOnClipboard(CallRecord &call, std::span<const ClipboardItem> items);
 bool PutOnClipboard(CallRecord &call, const BookFile &from, std::span<const ClipboardItem> items);
 // The path by which a stream names this book. Empty: by none, since that path was another book's then.
 std::string pathInStream(const BookFile &book, std::span<const std::byte> stream);
+// It was taken from the clipboard last, and another program had put it there. That may have the same book
+// open, with other changes.
+bool isFromOutside(std::span<const std::byte> stream);
 // What was copied from a book that had this path before is not this one's.
 void bookSavedAs(const BookFile &book, std::string_view path);
 // Empty, with status 50, when there is nothing in this format.

@@ -156,6 +156,37 @@ TEST_F(CopyingTest, APageIsTheSameInAnotherBook) {
     EXPECT_TRUE(adopt(again));
     EXPECT_EQ(otherBook().record->backgroundCount, 2);
     EXPECT_EQ(getText(referenceTo(*copy), property::name), "about");
+
+    // Another program that has the book open may have changed the background there, or it is changed here.
+    const ClipboardItem item{clipboardFormats().pageAndBackground, again};
+    const auto adoptFromOutside = [&] {
+        return PutOnClipboard(call, {&item, 1}) && adopt(TakeFromClipboard(call, item.format));
+    };
+    EXPECT_TRUE(adoptFromOutside());
+    EXPECT_EQ(otherBook().record->backgroundCount, 2);
+    const std::string_view changed = "changed";
+    DispatchSet(call, copy->background->record, property::name, &changed);
+    EXPECT_TRUE(adoptFromOutside());
+    EXPECT_EQ(otherBook().record->backgroundCount, 3);
+}
+
+TEST_F(CopyingTest, AnotherProgramMayHaveChangedAPicture) {
+    constexpr std::byte old{0x55}, changed{0x56};
+    const ResourceBytes data = resourceBytes(resourceType::bitmap, ResourceBytes(size_t{50}, old));
+    const uint16_t id = ResourceDirectory(call, book(), resourceType::bitmap).add("picture", data);
+    PageObject *const button = &add(objectClass::Button, {100, 100, 900, 900});
+    ASSERT_TRUE(set(*button, property::normalgraphic,
+                    resourceValue(call, {resourceType::bitmap, id, book().number}).word));
+    const ObjectStream stream = SerialWriteObjects(call, *layer, {&button, 1});
+    ObjectStream theirs = stream;
+    std::ranges::replace(theirs, old, changed);
+    const auto pictures = [&] { return ResourceDirectory(call, book(), resourceType::bitmap).ids().size(); };
+    EXPECT_EQ(SerialReadObjects(call, *layer, theirs).size(), 1u);
+    EXPECT_EQ(pictures(), 1u) << "it has been changed here since";
+    const ClipboardItem item{clipboardFormats().objects, theirs};
+    ASSERT_TRUE(PutOnClipboard(call, {&item, 1}));
+    EXPECT_EQ(SerialReadObjects(call, *layer, TakeFromClipboard(call, item.format)).size(), 1u);
+    EXPECT_EQ(pictures(), 2u);
 }
 
 // What the packer doesn't find is lost.

@@ -298,10 +298,12 @@ void writeResource(CallRecord &call, const void *object, uint16_t type, uint16_t
 }
 
 // Another one may have its number by now: a book that is left without saving forgets what has come into it.
-static bool isStillThere(ResourceReference resource, std::string_view name, std::span<const std::byte> data) {
+// One with the same name has only been changed since, unless another program has copied it.
+static bool isStillThere(ResourceReference resource, std::string_view name, std::span<const std::byte> data,
+                         bool isFromOutside) {
     CallRecord own;
     if (platform::lstrcmpi(RESMGRGETNAME(own, resource), name) != 0) return false;
-    return !name.empty() || std::ranges::equal(RESMGREXTRACT(own, resource), data);
+    return (!name.empty() && !isFromOutside) || std::ranges::equal(RESMGREXTRACT(own, resource), data);
 }
 
 uint16_t readResource(CallRecord &call, const void *object, uint16_t type, uint16_t stored,
@@ -313,7 +315,7 @@ uint16_t readResource(CallRecord &call, const void *object, uint16_t type, uint1
     const auto data = from.block();
     if (!from.isGood() || data.empty()) return 0;
     const ResourceReference resource{type, static_cast<uint16_t>(stored - 1), book->number};
-    const bool isSame = isHere && isStillThere(resource, name, data);
+    const bool isSame = isHere && isStillThere(resource, name, data, from.isFromOutside());
     uint16_t used = isSame ? useResource(call, *book, resource) : uint16_t{0};
     if (!used) used = useResource(call, *book, type, name, data, &from.resources);
     // Without room for it, the object doesn't come either. Damaged ones stay behind.

@@ -202,22 +202,36 @@ bool readWords(CallRecord &call, Page &page, std::byte *background, bool isAlone
     return from.isGood();
 }
 
+// The beginning of a page that brings its background.
+bool writeBackground(CallRecord &call, Layer &background, WriteBuffer &to) {
+    to.putWord(withItsBackground);
+    writeBookIdentity(*background.book, to);
+    to.putLong(background.id);
+    const size_t part = to.beginPart();
+    if (!writeLayer<Background>(call, background, to)) return false;
+    to.endPart(part);
+    return true;
+}
+
+bool beginsWith(CallRecord &call, const ObjectStream &stream, BookFile &book, ObjRef background) {
+    const LayerPointer layer = layerOf(call, book, background);
+    WriteBuffer to(*book.classes);
+    if (!layer || !writeBackground(call, *layer, to)) return false;
+    const ObjectStream here = to.finish();
+    constexpr size_t length = sizeof(uint32_t); // of the whole
+    return here.size() <= stream.size() &&
+           std::equal(here.begin() + length, here.end(), stream.begin() + length);
+}
+
 } // namespace
 
 // ---- Pages ----
 
 ObjectStream SerialWritePage(CallRecord &call, Layer &page, bool withBackground) {
     call.status = 0;
-    Layer &background = *page.background;
     WriteBuffer to(*page.book->classes);
-    to.putWord(withBackground ? withItsBackground : alone);
-    if (withBackground) {
-        writeBookIdentity(*page.book, to);
-        to.putLong(background.id);
-        const size_t part = to.beginPart();
-        if (!writeLayer<Background>(call, background, to)) return {};
-        to.endPart(part);
-    }
+    if (!withBackground) to.putWord(alone);
+    if (withBackground && !writeBackground(call, *page.background, to)) return {};
     if (!writeLayer<Page>(call, page, to) || !writeWords(call, page, !withBackground, to)) return {};
     return to.finish();
 }
@@ -234,6 +248,8 @@ NewLayers SerialReadPage(CallRecord &call, BookFile &book, const ObjectStream &s
         const size_t end = from.partEnd();
         arrived.background =
             isAtHome ? PageOrder(call, *book.record, LayerKind::background).byId(id).layer : ObjRef();
+        if (from.isFromOutside() && arrived.background && !beginsWith(call, stream, book, arrived.background))
+            arrived.background = {};
         call.status = 0;
         if (arrived.background) {
             from.skipTo(end);

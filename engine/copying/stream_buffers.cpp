@@ -70,6 +70,7 @@ ReadBuffer::ReadBuffer(std::span<const std::byte> stream, BookFile &book) : rest
     }
     stream_ = stream.first(length); // the memory that holds it may be larger
     pathOfBook_ = pathInStream(book, stream_);
+    isFromOutside_ = engine::isFromOutside(stream_);
     rest_ = stream_.subspan(sizeof length);
     constexpr size_t leastSize = 8;
     for (size_t left = count(leastSize); left > 0 && isGood(); --left) {

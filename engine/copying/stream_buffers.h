@@ -78,6 +78,7 @@ public:
     const std::string &pathOfBook() const { return pathOfBook_; }
     // A text that names objects, as the book keeps it.
     std::string keptReferences(std::string_view text) const;
+    bool isFromOutside() const { return isFromOutside_; } // from another program
 
     // 0, or the first thing that was wrong: 60, the stream is damaged, or 1, there is no such class here.
     uint8_t status() const { return status_; }
@@ -141,6 +142,7 @@ private:
     };
     BookFile &book_;
     std::string pathOfBook_;
+    bool isFromOutside_ = false;
     std::vector<Class> classes_;
     uint8_t status_ = 0;
     int depth_ = 0;

@@ -178,7 +178,8 @@ bool copyBook(CallRecord &call, OpenBook &source, std::string_view path, bool ov
     ServedFile fresh;
     fresh.setPath(ownNameBeside(target.path(), source.files.work.path()));
     if (!fresh.create(call)) return fail(call, exists ? status::fileNotOpened : status::notFound);
-    if (writeNew(call, source, fresh, type, program) && fresh.replace(call, target, !program.empty()))
+    if (writeNew(call, source, fresh, type, program) &&
+        fresh.replace(call, target, !program.empty(), overwrite))
         return true;
     fresh.remove();
     return false;

@@ -18,6 +18,7 @@ struct OpenBook;
 struct FileState {
     uint64_t length = 0;
     std::array<std::byte, sizeof(data::BookHeader)> header = {};
+    uint64_t saves = 0; // the header alone may be the same after two of them
 
     FileState() = default;
     explicit FileState(OpenBook &book); // as it is now

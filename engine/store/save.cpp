@@ -7,6 +7,7 @@
 #include "engine/store/store_data.h"
 
 #include <algorithm>
+#include <cstring>
 
 namespace engine {
 namespace {
@@ -84,6 +85,11 @@ void wipe(ServedFile &file, const NewHomes::Extents &left) {
     }
 }
 
+// The last spare slot of the list of free space has room for the number of saves.
+void countSave(std::vector<std::byte> &list, uint64_t saves) {
+    std::memcpy(list.data() + list.size() - sizeof saves, &saves, sizeof saves);
+}
+
 // Writes everything but the header, which learns where it stands.
 bool saveParts(CallRecord &call, OpenBook &book, NewHomes &homes, bool damaged, data::BookHeader &header) {
     if (!saveSegments(call, book, homes) || !book.directory.save(call, homes) ||
@@ -92,7 +98,9 @@ bool saveParts(CallRecord &call, OpenBook &book, NewHomes &homes, bool damaged, 
     const size_t slots = freeAfterwards(book, homes, damaged).slotsWanted(),
                  size = FreeSpace::storedSize(slots);
     const uint32_t position = homes.take(call, size);
-    const auto list = freeAfterwards(book, homes, damaged).stored(slots);
+    const FreeSpace free = freeAfterwards(book, homes, damaged);
+    auto list = free.stored(slots);
+    if (free.extents().size() < slots) countSave(list, book.lastState.saves + 1);
     const LargeBlocks::Place firstPage = book.largeBlocks.savedFirstPage();
     header.freeListPosition = position;
     header.freeListLength = static_cast<uint16_t>(size);
@@ -145,19 +153,27 @@ bool hasItsFile(OpenBook &book) {
 
 FileState::FileState(OpenBook &book) : length(book.files.book.lengthOnDisk()) {
     CallRecord ignored;
-    book.files.book.readFromDisk(ignored, book.base, header.data(), header.size());
+    const auto &stored = reinterpret_cast<const data::BookHeader &>(header);
+    if (book.files.book.readFromDisk(ignored, book.base, header.data(), header.size()) &&
+        stored.freeListLength >= sizeof saves)
+        book.files.book.readFromDisk(ignored,
+                                     uint64_t{stored.freeListPosition} + stored.freeListLength - sizeof saves,
+                                     &saves, sizeof saves);
 }
 
 bool saveBook(CallRecord &call, OpenBook &book) {
     if (book.unnamed) return fail(call, status::neverSaved);
     if (book.readOnly) return fail(call, status::readOnlyFile);
-    if (!book.changed) return book.files.book.exists() || fail(call, status::readWriteFailure);
+    if (!book.changed && !book.files.book.exists()) return fail(call, status::readWriteFailure);
     if (!hasItsFile(book)) return fail(call, status::changedByOthers);
+    if (!book.changed) return true;
     if (!packForSave(call, book)) return false;
     const bool saved = writeChanges(call, book);
     book.lastState = FileState(book);
     book.files.book.keepCopy();
-    return saved;
+    if (!saved || book.files.book.hasItsName()) return saved;
+    book.changed = true; // the name was taken meanwhile, and leads to another book
+    return fail(call, status::changedByOthers);
 }
 
 } // namespace engine

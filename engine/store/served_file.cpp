@@ -138,9 +138,10 @@ bool ServedFile::cut(CallRecord &call, uint64_t length) {
     return true;
 }
 
-bool ServedFile::replace(CallRecord &call, const ServedFile &old, bool isProgram) {
+bool ServedFile::replace(CallRecord &call, const ServedFile &old, bool isProgram, bool overwrite) {
     close();
-    return check(call, ReplaceFile(path(), old.path(), isProgram));
+    const bool done = ReplaceFile(path(), old.path(), isProgram, overwrite);
+    return !done && lastFileError() == nameTaken ? fail(call, status::fileExists) : check(call, done);
 }
 
 uint64_t ServedFile::length() const {

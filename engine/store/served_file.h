@@ -43,8 +43,8 @@ public:
     bool flush(CallRecord &call); // what has been written is on the disk
     bool cut(CallRecord &call, uint64_t length);
     // Takes the place of another file. That one is the old file or this one, whatever happens. Users can
-    // start a program.
-    bool replace(CallRecord &call, const ServedFile &old, bool isProgram);
+    // start a program. Without `overwrite` there must be no other, also when somebody has just made it.
+    bool replace(CallRecord &call, const ServedFile &old, bool isProgram, bool overwrite);
     uint64_t length() const;
     uint64_t lengthOnDisk() const;
 

@@ -10,6 +10,7 @@
 #include "platform/machine_test_fixture.h"
 
 #include <cstring>
+#include <filesystem>
 #include <fstream>
 #include <functional>
 #include <map>
@@ -43,6 +44,12 @@ protected:
         const platform::File file = platform::_lcreat(path, 0);
         platform::WriteAt(file, 0, bytes.data(), bytes.size());
         platform::_lclose(file);
+    }
+
+    // Into the file as it is, whoever has it open.
+    void writeInto(std::string_view path, const Bytes &bytes) {
+        std::ofstream(platform::hostPath(path), std::ios::binary)
+            .write(reinterpret_cast<const char *>(bytes.data()), static_cast<long>(bytes.size()));
     }
 
     // While this program waits.
@@ -574,16 +581,32 @@ TEST_F(KillTest, AWrongListOfFreeSpaceCostsNothing) {
 TEST_F(KillTest, ABookOfWhichAnotherHasTakenTheNameIsNotSaved) {
     ASSERT_NO_FATAL_FAILURE(makeBook());
     const Bytes original = fileBytes(path);
-    ASSERT_NO_FATAL_FAILURE(changeBook());
-    const std::string host = platform::hostPath(path);
-    std::rename(host.c_str(), (host + ".away").c_str());
-    writeFile(path, original);
-    EXPECT_FALSE(saveStoreFile(call, changed.file));
-    EXPECT_EQ(call.status, status::changedByOthers);
-    EXPECT_TRUE(fileBytes(path) == original);
-    EXPECT_TRUE(OBJFILECOPY(call, changed.file, "C:\\OTHER.QVN", true, currentBookType));
-    OBJFILECLOSE(call, changed.file, true);
-    expectOneOf("C:\\OTHER.QVN", {newBook});
+    const auto takeName = [&] {
+        const std::string host = platform::hostPath(path);
+        std::rename(host.c_str(), (host + ".away").c_str());
+        writeInto(path, original);
+    };
+    enum When { beforeSaving, whileSaving, afterSaving };
+    for (const When when : {beforeSaving, whileSaving, afterSaving}) {
+        SCOPED_TRACE(when);
+        ASSERT_NO_FATAL_FAILURE(changeBook());
+        if (when == afterSaving) ASSERT_TRUE(saveStoreFile(call, changed.file));
+        if (when == whileSaving)
+            platform::setWriteHook([&, isTaken = false](const platform::WriteStep &) mutable {
+                if (!std::exchange(isTaken, true)) takeName();
+                return platform::WriteOutcome();
+            });
+        else
+            takeName();
+        EXPECT_FALSE(saveStoreFile(call, changed.file));
+        killer.disarm();
+        EXPECT_EQ(call.status, status::changedByOthers);
+        EXPECT_TRUE(fileBytes(path) == original);
+        EXPECT_TRUE(OBJFILECOPY(call, changed.file, "C:\\OTHER.QVN", true, currentBookType));
+        EXPECT_EQ(ObjFileInfo(call, changed.file).changed, when != afterSaving);
+        OBJFILECLOSE(call, changed.file, true);
+        expectOneOf("C:\\OTHER.QVN", {newBook});
+    }
 }
 
 TEST_F(KillTest, ABookThatAnotherProgramHasOpenCanBeRead) {
@@ -628,8 +651,7 @@ TEST_F(KillTest, ABookIntoWhichOthersHaveWrittenIsSavedUnderAnotherName) {
             setHeaderLong(call, changed.file, 4, 1);
             ASSERT_TRUE(saveStoreFile(call, changed.file)); // into both
             OBJTOUCH(Locked<>(call, changed.file, changed.records.begin()->first).get());
-            std::ofstream(platform::hostPath(path), std::ios::binary)
-                .write(reinterpret_cast<const char *>(written.data()), static_cast<long>(written.size()));
+            writeInto(path, written);
             EXPECT_FALSE(saveStoreFile(call, changed.file));
             EXPECT_EQ(call.status, status::changedByOthers);
             EXPECT_TRUE(fileBytes(path) == written);
@@ -639,6 +661,31 @@ TEST_F(KillTest, ABookIntoWhichOthersHaveWrittenIsSavedUnderAnotherName) {
             expectOneOf("C:\\OTHER.QVN", {newBook});
             writeFile(path, original);
         }
+    }
+}
+
+// Where the host knows no locks, two programs can write to the same book. What changes there goes back and
+// forth between two places.
+TEST_F(KillTest, ABookThatAnotherProgramHasSavedIsNotSavedOverIt) {
+    old.file = newStoreFile(call, currentBookType);
+    const ObjRef note = OBJNEWSEG(call, old.file, 1000, 100);
+    ASSERT_TRUE(OBJFILECOPY(call, old.file, path, true, currentBookType));
+    OBJFILECLOSE(call, old.file, true);
+    constexpr const char *copy = "C:\\COPY.QVN";
+    for (int saves = 1; saves <= 6; ++saves) {
+        const StoreFile mine = OBJFILEOPEN(call, currentBookType, path);
+        writeFile(copy, fileBytes(path));
+        const StoreFile theirs = OBJFILEOPEN(call, currentBookType, copy);
+        for (int i = 0; i < saves; ++i) {
+            OBJTOUCH(Locked<>(call, theirs, note).get());
+            ASSERT_TRUE(saveStoreFile(call, theirs));
+        }
+        OBJFILECLOSE(call, theirs, true);
+        writeInto(path, fileBytes(copy));
+        OBJTOUCH(Locked<>(call, mine, note).get());
+        EXPECT_FALSE(saveStoreFile(call, mine)) << saves;
+        EXPECT_EQ(call.status, status::changedByOthers);
+        OBJFILECLOSE(call, mine, true);
     }
 }
 
@@ -694,6 +741,27 @@ TEST_F(KillTest, TheTargetOfACopyIsTheOldOrTheNewFile) {
         }
         expectOneOf("C:\\TARGET.QVN", {newBook});
     }
+}
+
+// When the desktop fails, all programs keep at once what hasn't been saved.
+TEST_F(KillTest, ACopyDoesNotReplaceWhatAnotherProgramHasJustWritten) {
+    ASSERT_NO_FATAL_FAILURE(makeBook());
+    ASSERT_NO_FATAL_FAILURE(changeBook());
+    const Bytes theirs(10, std::byte(1));
+    for (int step = 0; step == 0 || killer.steps > step; ++step) {
+        const std::string host = platform::hostPath("C:\\KEPT.QVN");
+        std::filesystem::remove(host);
+        killer.steps = 0;
+        platform::setWriteHook([&](const platform::WriteStep &) {
+            if (killer.steps++ == step) writeInto("C:\\KEPT.QVN", theirs);
+            return platform::WriteOutcome();
+        });
+        EXPECT_FALSE(OBJFILECOPY(call, changed.file, "C:\\KEPT.QVN", false, currentBookType)) << step;
+        killer.disarm();
+        EXPECT_EQ(call.status, status::fileExists);
+        EXPECT_TRUE(fileBytes("C:\\KEPT.QVN") == theirs);
+    }
+    OBJFILECLOSE(call, changed.file, true);
 }
 
 TEST_F(StoreTest, WhatKilledProgramsLeftGoesAfterADay) {

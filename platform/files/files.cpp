@@ -461,17 +461,26 @@ bool flushFolderOf(const std::string &host) {
     return done;
 }
 
+bool giveName(const std::string &file, const std::string &name, bool overwrite) {
+    if (overwrite) return rename(file.c_str(), name.c_str()) == 0;
+    if (renameat2(AT_FDCWD, file.c_str(), AT_FDCWD, name.c_str(), RENAME_NOREPLACE) == 0) return true;
+    if (errno != EINVAL) return false;
+    // This disk can't look and rename in one step.
+    if (access(name.c_str(), F_OK) == 0) return errno = EEXIST, false;
+    return rename(file.c_str(), name.c_str()) == 0;
+}
+
 // Answers 0 or an error of the host. A link may lead to another of the host's disks, where the new file must
 // be written anew before it can take the place of the old one.
-int moveOver(const std::string &from, const std::string &to) {
-    if (rename(from.c_str(), to.c_str()) == 0) return 0;
+int moveOver(const std::string &from, const std::string &to, bool overwrite) {
+    if (giveName(from, to, overwrite)) return 0;
     if (errno != EXDEV) return errno;
     std::string fresh = to + ".XXXXXX";
     const int source = ::open(from.c_str(), O_RDONLY | O_CLOEXEC), copy = mkostemp(fresh.data(), O_CLOEXEC);
     struct stat facts;
     const bool done = source >= 0 && copy >= 0 && copyContents(source, copy) && fstat(source, &facts) == 0 &&
                       fchmod(copy, facts.st_mode & 07777) == 0 && fsync(copy) == 0 &&
-                      rename(fresh.c_str(), to.c_str()) == 0;
+                      giveName(fresh, to, overwrite);
     const int failure = done ? 0 : errno;
     for (const int file : {source, copy})
         if (file >= 0) close(file);
@@ -497,10 +506,11 @@ bool FlushFile(File file) {
     return true;
 }
 
-bool ReplaceFile(std::string_view fromName, std::string_view toName, bool isProgram) {
+bool ReplaceFile(std::string_view fromName, std::string_view toName, bool isProgram, bool overwrite) {
     const Place from = locate(fromName), to = locate(toName);
     if (from.error || !from.exists) return fileError(from.error ? from.error : fileNotFound), false;
     if (to.error) return fileError(to.error), false;
+    if (to.exists && !overwrite) return fileError(nameTaken), false;
     for (const Place *place : {&from, &to})
         if (const int refused = mayChange(*place)) return fileError(refused), false;
 
@@ -520,8 +530,10 @@ bool ReplaceFile(std::string_view fromName, std::string_view toName, bool isProg
     close(descriptor);
     if (staysAsItIs) return fileError(accessDenied), false;
     if (!lasting || !shared<WriteGuard>().allow({WriteStep::replace, to.path})) return false;
-    if (isHeldOpen(to)) return fileError(sharingViolation), false; // asked now: flushing takes its time
-    if ((errno = moveOver(from.host, target))) return fileErrorOfHost(), false;
+    if (overwrite && isHeldOpen(to)) // asked now: flushing takes its time
+        return fileError(sharingViolation), false;
+    if ((errno = moveOver(from.host, target, overwrite)))
+        return errno == EEXIST ? fileError(nameTaken) : fileErrorOfHost(), false;
     forgetLeftover(from.host);
     return flushFolderOf(target) || (fileErrorOfHost(), false);
 }

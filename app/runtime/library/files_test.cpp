@@ -55,6 +55,23 @@ TEST_F(FilesTest, TextsAreAddedAtTheEndUntilSomebodySeeks) {
     EXPECT_EQ(read("out.txt").size(), 90000u);
 }
 
+TEST_F(FilesTest, TwoProgramsCanKeepOneLog) {
+    write("log.txt", "start ");
+    ScriptFiles one, two;
+    std::string log = "start ";
+    for (ScriptFiles *const each : {&one, &two}) EXPECT_EQ(each->open("log.txt"), FileState::done);
+    for (const bool seeks : {false, true, false}) {
+        for (ScriptFiles *const each : {&one, &two}) {
+            int64_t end = 0;
+            if (seeks) EXPECT_EQ(each->find("log.txt")->seek(end, 2), FileState::done);
+            each->find("log.txt")->write(each == &one ? "one " : "two ");
+        }
+        for (ScriptFiles *const each : {&one, &two}) each->find("log.txt")->flush();
+        log += "one two ";
+    }
+    EXPECT_EQ(read("log.txt"), log);
+}
+
 // What a statement has refused isn't in the file, and nothing stands there twice.
 TEST_F(FilesTest, AFullDiskLosesNothing) {
     write("log.txt", "start ");

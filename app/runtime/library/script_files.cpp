@@ -129,13 +129,14 @@ FileState ScriptFile::flush() {
     position_ += written;
     buffer_.erase(0, static_cast<size_t>(written));
     if (!buffer_.empty()) return stateOf(platform::lastFileError());
-    appends_ = writes_ = false;
+    writes_ = false;
     return FileState::done;
 }
 
 FileState ScriptFile::seek(int64_t &position, int from) {
     if (const FileState state = flush(); state != FileState::done) return state;
     const int64_t here = position_ + static_cast<int64_t>(next_);
+    const bool isEnd = from > 1 && position == 0;
     int64_t target = position + (from == 1 ? here : 0);
     if (from > 1 || target > size_) { // else the file was long enough when it was last asked
         const OpenedFile file(path_, platform::OF_READ | platform::OF_SHARE_DENY_NONE);
@@ -144,7 +145,7 @@ FileState ScriptFile::seek(int64_t &position, int from) {
         if (from > 1) target = position + size_;
     }
     if (target < 0 || target > size_) return FileState::badPosition;
-    appends_ = false;
+    appends_ = isEnd;
     buffer_.clear();
     next_ = 0;
     position = position_ = target;

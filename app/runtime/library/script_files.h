@@ -67,7 +67,7 @@ private:
 
     std::string path_, name_;
     bool readOnly_;
-    bool appends_ = true; // as long as nobody has read or sought
+    bool appends_ = true; // wherever the end is by then: until somebody reads, or seeks another place
     bool writes_ = false; // the buffer is on its way to the file
     std::string buffer_;
     size_t next_ = 0;      // in what was read
