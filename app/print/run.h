@@ -30,7 +30,7 @@ public:
                      platform::Size on);
 
 private:
-    const HiddenView hidden_;
+    HiddenView hidden_;
     const engine::Client instance_ = hidden_.instance;
 };
 

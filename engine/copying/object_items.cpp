@@ -237,9 +237,7 @@ bool readUserProperties(CallRecord &call, const void *object, ReadBuffer &from) 
             bytes = takeSized(value, from);
         }
         if (entry.spare == forOwnBook && !isFromBook(book, from)) continue;
-        changeStoredReferences(bytes, [&](std::string_view text) {
-            return withoutOwnPath(withoutOwnPath(text, book.path), from.pathOfBook());
-        });
+        changeStoredReferences(bytes, [&](std::string_view text) { return from.keptReferences(text); });
         const std::string_view text(reinterpret_cast<const char *>(name.data()), name.size());
         if (from.isGood() && !setUserPropertyBytes(call, object, partsOf(object)->userProperties,
                                                    text.substr(0, text.find('\0')), bytes))

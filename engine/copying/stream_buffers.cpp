@@ -1,6 +1,7 @@
 #include "engine/copying/stream_buffers.h"
 
 #include "engine/books/book_file.h"
+#include "engine/clients/object_texts.h"
 #include "engine/copying/clipboard.h"
 #include "engine/extensions/libraries.h"
 #include "engine/resources/resources.h"
@@ -78,6 +79,10 @@ ReadBuffer::ReadBuffer(std::span<const std::byte> stream, BookFile &book) : rest
         text();
         classes_.push_back({id, idHere(book, name, library), name, library});
     }
+}
+
+std::string ReadBuffer::keptReferences(std::string_view text) const {
+    return withoutOwnPath(withoutOwnPath(text, book_.path), pathOfBook_);
 }
 
 std::span<const std::byte> ReadBuffer::bytes(size_t count) {

@@ -42,9 +42,7 @@ bool readViewer(CallRecord &call, Viewer &viewer, ReadBuffer &from) {
     written.id = viewer.id;
     viewer = written;
     if (!setNearText(call, &viewer, viewer.caption, from.text()) ||
-        !setNearText(
-            call, &viewer, viewer.defaultPage,
-            withoutOwnPath(withoutOwnPath(from.text(), bookOfObject(&viewer)->path), from.pathOfBook())) ||
+        !setNearText(call, &viewer, viewer.defaultPage, from.keptReferences(from.text())) ||
         !readScript(call, &viewer, from) || !readUserProperties(call, &viewer, from))
         return false;
     viewer.icon = readResource(call, &viewer, resourceType::icon, icon, from);

@@ -101,16 +101,11 @@ uint8_t ChosenTexts::changeEach(const std::vector<Reference> &objects, Read<Look
     return own.status;
 }
 
-bool ChosenTexts::areWordsSelected() const {
-    const TextSelection now = editedText(runtime_);
-    return now.start == start_ && now.length == length_ &&
-           CDBSAMEVALUEP(now.object, edited_, engine::Sameness::object);
-}
-
 uint8_t ChosenTexts::setFont(const FontChange &change) {
     constexpr uint16_t normalPosition = 9;
     if (edited_) {
-        if (!areWordsSelected()) return engine::status::nothingSelected;
+        // Scripts may have selected other words while the user chose a look.
+        if (!isSame(editedText(runtime_), {edited_, start_, length_})) return engine::status::objectNotFound;
         CallRecord own;
         if (font().changesWith(change)) engine::setFocusFont(own, runtime_.call.client, change);
         return own.status;

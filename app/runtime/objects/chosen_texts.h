@@ -30,7 +30,6 @@ public:
 
 private:
     void add(const engine::Reference &object);
-    bool areWordsSelected() const; // the same as at first; scripts run while the user chooses a look
     template<class Look>
     using Read = Look (*)(engine::CallRecord &, engine::Value object);
     template<class Look>

@@ -23,6 +23,11 @@ TextSelection editedText(Runtime &runtime) {
     return runtime.hasSelectedObjects ? TextSelection() : runtime.shell.selectedText();
 }
 
+bool isSame(const TextSelection &a, const TextSelection &b) {
+    return a.start == b.start && a.length == b.length &&
+           CDBSAMEVALUEP(a.object, b.object, engine::Sameness::object);
+}
+
 // ---- Clear, Copy and Cut ----
 
 namespace {

@@ -9,6 +9,8 @@ namespace app {
 
 // The text on which commands work instead of objects; without an object when there is none.
 TextSelection editedText(Runtime &runtime);
+// The same characters of the same text.
+bool isSame(const TextSelection &a, const TextSelection &b);
 
 engine::Value editSelection(Runtime &runtime, const DefaultCall &call); // Clear, Copy or Cut
 // Turns one attribute of the letters on, or off where all of them have it. Where nothing is selected, the

@@ -36,6 +36,10 @@ std::string titleOf(std::string_view path) {
     return path.empty() ? textOrNumber(untitled) : std::string(utilities::fileNameOf(path));
 }
 
+bool stillShows(Program &program, const Viewer &viewer, const Reference &book) {
+    return viewer.shows(book) || refuse(program, status::objectNotFound);
+}
+
 void forgetMouse(Viewer &viewer) {
     viewer.mouse.reset(viewer);
     program().dragging.forget(viewer);

@@ -11,6 +11,9 @@ namespace app {
 // What users call a book, by its file: the name, or what stands in its place for one that was never saved.
 std::string titleOf(std::string_view path);
 
+// Scripts may open another book in a viewer while the user is asked about this one. Then it is refused.
+bool stillShows(Program &program, const Viewer &viewer, const engine::Reference &book);
+
 // These answer false, with the script error recorded, when a book can't be opened.
 
 // Opens the first book of the program and shows its first page, without telling any script. An empty path

@@ -5,13 +5,13 @@
 #include "app/runtime/machine/machine.h"
 #include "app/runtime/objects/object_calls.h"
 #include "app/runtime/script_errors.h"
+#include "app/shell/books/books.h"
 #include "app/shell/dialogs/boxes.h"
 #include "app/shell/dialogs/dialogs.h"
 #include "app/shell/dialogs/remove_extension.h"
 #include "data/default-handlers.h"
 #include "data/properties.h"
 #include "engine/extensions/libraries.h"
-#include "engine/status.h"
 #include "engine/values/conversion.h"
 #include "engine/values/numbers.h"
 #include "engine/values/strings.h"
@@ -108,22 +108,17 @@ bool remove(Program &program, string_view name) {
 
 // ---- By hand ----
 
-// Scripts may have opened another book while the user was asked about this one.
-bool isStillThere(Program &program, const engine::Reference &book) {
-    return program.viewers.current().shows(book) || refuse(program, engine::status::objectNotFound);
-}
-
 bool addByHand(Program &program) {
     const engine::Reference book = program.viewers.current().book;
     std::string path;
     return !askForFile(program, FilePurpose::addExtension, path) ||
-           (isStillThere(program, book) && add(program, path));
+           (stillShows(program, program.viewers.current(), book) && add(program, path));
 }
 
 bool removeByHand(Program &program) {
     const engine::Reference book = program.viewers.current().book;
     for (const std::string &name : chooseExtensionsToRemove(program))
-        if (!isStillThere(program, book) || !remove(program, name)) return false;
+        if (!stillShows(program, program.viewers.current(), book) || !remove(program, name)) return false;
     return true;
 }
 

@@ -168,7 +168,7 @@ bool saveViewerBook(Program &program, Viewer &viewer, std::string path, const Bo
         const Reference book = viewer.book;
         std::string chosen = CDBFILEPATH(own, viewer.instance);
         if (!askForFile(program, FilePurpose::save, chosen)) return false;
-        if (!viewer.shows(book)) return refuse(program, status::objectNotFound);
+        if (!stillShows(program, viewer, book)) return false;
         path = chosen;
     }
     const std::string present = CDBFILEPATH(own, viewer.instance);

@@ -1,6 +1,7 @@
 #include "app/shell/dialogs/finding.h"
 
 #include "app/runtime/builtin.h"
+#include "app/runtime/objects/editing_commands.h"
 #include "app/runtime/objects/object_calls.h"
 #include "app/runtime/script_errors.h"
 #include "app/shell/books/pages.h"
@@ -139,12 +140,16 @@ Reference fieldOf(const Finding &finding) {
     return Reference(CDBCREATEGRAPHICREF(own, layer, field.classId, field.id));
 }
 
+TextSelection matchOf(const Finding &finding, const Reference &field) {
+    const engine::TextRange &found = finding.last.found;
+    return {field, static_cast<uint16_t>(found.from), static_cast<uint16_t>(found.length())};
+}
+
 // Shows the page and selects what was found, unless a handler goes elsewhere. Handlers may search, too.
 bool show(Program &program, const Finding &finding) {
     Viewer &viewer = program.viewers.current();
     const Reference layer = finding.page, field = fieldOf(finding);
-    const TextSelection found{field, static_cast<uint16_t>(finding.last.found.from),
-                              static_cast<uint16_t>(finding.last.found.length())};
+    const TextSelection found = matchOf(finding, field);
     const auto isShown = [&] { return isSame(isBackground(layer) ? viewer.background : viewer.page, layer); };
     if (!isShown() && !showPage(program, viewer, layer)) return false;
     if (!isShown()) return true;
@@ -154,7 +159,7 @@ bool show(Program &program, const Finding &finding) {
 // The same. Readers who have to stay on their page, or in their field, come there with the next search.
 bool showOrKeep(Program &program, Finding &finding) {
     const bool isShown = show(program, finding);
-    finding.isNew = !isShown;
+    if (!isShown) finding.isNew = true;
     return isShown;
 }
 
@@ -279,22 +284,16 @@ void findFromDialog(platform::Window window, FindDialog &dialog) {
     if (!isFound) SendDlgItemMessage(window, textToFind, platform::EM_SETSEL, 0, platform::pack(0, -1));
 }
 
-// Scripts may have selected something else since.
-bool isMatchSelected(const Viewer &viewer, const Finding &finding) {
-    const TextSelection now = selectedText(viewer);
-    const engine::TextRange &found = finding.last.found;
-    return isSame(now.object, fieldOf(finding)) && now.start == found.from && now.length == found.length();
-}
-
 void replaceFromDialog(platform::Window window, FindDialog &dialog) {
     readOptions(window, dialog);
     Finding &finding = dialog.finding;
     const Viewer &viewer = dialog.program.viewers.current();
     engine::CallRecord own;
     const std::string_view words = finding.replacement;
-    const bool isMatch = isMatchSelected(viewer, finding);
-    if (isMatch) CDBSENDFOCUS(own, viewer.instance, engine::focusCommand::replace, &words);
-    if (isMatch && !own.status) {
+    // Scripts may have selected something else since.
+    const bool isSelected = isSame(selectedText(viewer), matchOf(finding, fieldOf(finding)));
+    if (isSelected) CDBSENDFOCUS(own, viewer.instance, engine::focusCommand::replace, &words);
+    if (isSelected && !own.status) {
         engine::TextRange &found = finding.last.found;
         const int growth = static_cast<int>(words.size()) - found.length();
         found.to += growth;

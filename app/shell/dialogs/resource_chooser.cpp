@@ -2,6 +2,7 @@
 #include "app/runtime/error_numbers.h"
 
 #include "app/runtime/builtin.h"
+#include "app/runtime/objects/editing_commands.h"
 #include "app/runtime/objects/object_calls.h"
 #include "app/shell/dialogs/boxes.h"
 #include "app/shell/dialogs/dialogs.h"
@@ -402,9 +403,7 @@ bool chooseGraphic(Program &program) {
     const ResourceReference before = choice.chosen;
     if (!chooseResource(program, choice, ChooserTitle::graphic) || choice.chosen == before) return true;
     // Scripts may have changed the text while the user was choosing.
-    const TextSelection now = program.selectedText();
-    if (now.start != selected.start || now.length != selected.length ||
-        !CDBSAMEVALUEP(now.object, text, engine::Sameness::object))
+    if (!isSame(program.selectedText(), {text, selected.start, selected.length}))
         return showError(engine::status::objectNotFound, MB_OK | MB_ICONEXCLAMATION), true;
     constexpr std::string_view nothing;
     const engine::UndoGroup together(program.viewers.current().instance); // the user wants to undo it

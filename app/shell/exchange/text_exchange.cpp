@@ -6,6 +6,7 @@
 #include "app/runtime/machine/machine.h"
 #include "app/runtime/run_text.h"
 #include "app/runtime/script_errors.h"
+#include "app/shell/books/books.h"
 #include "app/shell/books/pages.h"
 #include "app/shell/dialogs/boxes.h"
 #include "app/shell/dialogs/dialogs.h"
@@ -16,7 +17,6 @@
 #include "engine/books/navigation.h"
 #include "engine/editing/undo.h"
 #include "engine/objects/new_objects.h"
-#include "engine/status.h"
 #include "engine/text/fonts.h"
 #include "engine/values/strings.h"
 #include "platform/common_dialogs.h"
@@ -413,8 +413,7 @@ bool askAndExchange(Program &program) {
     constexpr uint16_t importing = 6, exporting = 7, texts = 1103;
     const Reference book = program.viewers.current().book;
     if (!runFileDialog(program, file, !reads, reads ? importing : exporting, texts)) return true;
-    // Scripts may have opened another one while the user was asked.
-    if (!program.viewers.current().shows(book)) return refuse(program, engine::status::objectNotFound);
+    if (!stillShows(program, program.viewers.current(), book)) return false;
     if (reads && platform::lstrcmpi(utilities::extensionOf(file.file), ".txt") != 0 && dialog.isBook)
         return importBook(program, dialog, file.file);
     if (RecordForm form; !dialog.isFixed && !readDelimiter(program, dialog.format.delimiter, form)) {
