@@ -76,9 +76,9 @@ public:
 
     // By which the stream names the book. Empty: by none.
     const std::string &pathOfBook() const { return pathOfBook_; }
+    bool isFromOutside() const { return isFromOutside_; } // from another program
     // A text that names objects, as the book keeps it.
     std::string keptReferences(std::string_view text) const;
-    bool isFromOutside() const { return isFromOutside_; } // from another program
 
     // 0, or the first thing that was wrong: 60, the stream is damaged, or 1, there is no such class here.
     uint8_t status() const { return status_; }
