@@ -464,8 +464,8 @@ bool flushFolderOf(const std::string &host) {
 bool giveName(const std::string &file, const std::string &name, bool overwrite) {
     if (overwrite) return rename(file.c_str(), name.c_str()) == 0;
     if (renameat2(AT_FDCWD, file.c_str(), AT_FDCWD, name.c_str(), RENAME_NOREPLACE) == 0) return true;
-    if (errno != EINVAL) return false;
-    // This disk can't look and rename in one step.
+    if (errno != EINVAL && errno != ENOSYS && errno != ENOTSUP) return false;
+    // This disk or this host can't look and rename in one step.
     if (access(name.c_str(), F_OK) == 0) return errno = EEXIST, false;
     return rename(file.c_str(), name.c_str()) == 0;
 }

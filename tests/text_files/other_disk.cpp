@@ -1,6 +1,7 @@
 // Loaded before a program, this plays a disk in the folder OTHER_DISK, whose names ignore case, as those of
-// memory sticks and network shares do. Files there have room for OTHER_DISK_ROOM bytes together, if that is
-// set; from a file called "damaged..." only the first 1000 bytes can be read.
+// memory sticks and network shares do, and which knows no flags for renaming. Files there have room for
+// OTHER_DISK_ROOM bytes together, if that is set; from a file called "damaged..." only the first 1000 bytes
+// can be read.
 #include <cerrno>
 #include <cstdarg>
 #include <cstdlib>
@@ -71,6 +72,9 @@ int access(const char *path, int kind) noexcept {
 int rename(const char *from, const char *to) noexcept {
     return static_cast<int>(
         syscall(SYS_renameat, AT_FDCWD, listed(from).c_str(), AT_FDCWD, listed(to).c_str()));
+}
+int renameat2(int, const char *, int, const char *, unsigned) noexcept {
+    return errno = ENOTSUP, -1;
 }
 int unlink(const char *path) noexcept {
     return static_cast<int>(syscall(SYS_unlinkat, AT_FDCWD, listed(path).c_str(), 0));
