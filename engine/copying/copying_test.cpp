@@ -164,8 +164,16 @@ TEST_F(CopyingTest, APageIsTheSameInAnotherBook) {
     };
     EXPECT_TRUE(adoptFromOutside());
     EXPECT_EQ(otherBook().record->backgroundCount, 2);
+    // Who only reads there, fills and chooses in fields.
+    std::byte *const background = copy->background->record;
+    const std::string_view words = "read";
+    for (const ObjectPlace place : objectsOf(call, *copy->background->page()))
+        if (PageObject *const object = nearRecord(background, place); classOf(object) == objectClass::Field)
+            set(*object, property::text, &words);
+    EXPECT_TRUE(adoptFromOutside());
+    EXPECT_EQ(otherBook().record->backgroundCount, 2);
     const std::string_view changed = "changed";
-    DispatchSet(call, copy->background->record, property::name, &changed);
+    DispatchSet(call, background, property::name, &changed);
     EXPECT_TRUE(adoptFromOutside());
     EXPECT_EQ(otherBook().record->backgroundCount, 3);
 }

@@ -11,6 +11,7 @@
 #include "platform/text.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace engine {
 namespace {
@@ -202,25 +203,20 @@ bool readWords(CallRecord &call, Page &page, std::byte *background, bool isAlone
     return from.isGood();
 }
 
-// The beginning of a page that brings its background.
-bool writeBackground(CallRecord &call, Layer &background, WriteBuffer &to) {
-    to.putWord(withItsBackground);
-    writeBookIdentity(*background.book, to);
-    to.putLong(background.id);
-    const size_t part = to.beginPart();
-    if (!writeLayer<Background>(call, background, to)) return false;
-    to.endPart(part);
-    return true;
-}
-
-bool beginsWith(CallRecord &call, const ObjectStream &stream, BookFile &book, ObjRef background) {
-    const LayerPointer layer = layerOf(call, book, background);
-    WriteBuffer to(*book.classes);
-    if (!layer || !writeBackground(call, *layer, to)) return false;
-    const ObjectStream here = to.finish();
-    constexpr size_t length = sizeof(uint32_t); // of the whole
-    return here.size() <= stream.size() &&
-           std::equal(here.begin() + length, here.end(), stream.begin() + length);
+// Whether a background still is what it was in another program. Texts, chosen lines and the like change
+// whenever somebody reads the book.
+bool isSameBackground(CallRecord &call, BookFile &book, ObjRef one, ObjRef other) {
+    const Locked<Background> first(call, book.file, one), second(call, book.file, other);
+    if (!first || !second || std::string_view(first->name) != std::string_view(second->name)) return false;
+    const auto objects = [&](Background *background) {
+        return objectsOf(call, *reinterpret_cast<Page *>(background));
+    };
+    return std::ranges::equal(objects(first.get()), objects(second.get()), [&](ObjectPlace a, ObjectPlace b) {
+        const PageObject &mine = *nearRecord(first.get(), a), &theirs = *nearRecord(second.get(), b);
+        return mine.id == theirs.id && classOf(&mine) == classOf(&theirs) &&
+               onPage(mine.bounds) == onPage(theirs.bounds) &&
+               nearText(&mine, mine.name) == nearText(&theirs, theirs.name);
+    });
 }
 
 } // namespace
@@ -229,9 +225,16 @@ bool beginsWith(CallRecord &call, const ObjectStream &stream, BookFile &book, Ob
 
 ObjectStream SerialWritePage(CallRecord &call, Layer &page, bool withBackground) {
     call.status = 0;
+    Layer &background = *page.background;
     WriteBuffer to(*page.book->classes);
-    if (!withBackground) to.putWord(alone);
-    if (withBackground && !writeBackground(call, *page.background, to)) return {};
+    to.putWord(withBackground ? withItsBackground : alone);
+    if (withBackground) {
+        writeBookIdentity(*page.book, to);
+        to.putLong(background.id);
+        const size_t part = to.beginPart();
+        if (!writeLayer<Background>(call, background, to)) return {};
+        to.endPart(part);
+    }
     if (!writeLayer<Page>(call, page, to) || !writeWords(call, page, !withBackground, to)) return {};
     return to.finish();
 }
@@ -246,17 +249,21 @@ NewLayers SerialReadPage(CallRecord &call, BookFile &book, const ObjectStream &s
         const bool isAtHome = isFromBook(book, from);
         const uint32_t id = from.longWord();
         const size_t end = from.partEnd();
-        arrived.background =
+        const ObjRef here =
             isAtHome ? PageOrder(call, *book.record, LayerKind::background).byId(id).layer : ObjRef();
-        if (from.isFromOutside() && arrived.background && !beginsWith(call, stream, book, arrived.background))
-            arrived.background = {};
         call.status = 0;
-        if (arrived.background) {
+        if (here && !from.isFromOutside()) {
+            arrived.background = here;
             from.skipTo(end);
         } else {
             arrived.background = readLayer<Background>(
                 call, book, {.book = book.reference, .id = book.record->nextBackgroundId}, from);
             arrived.isNewBackground = true;
+        }
+        if (here && arrived.isNewBackground && arrived.background &&
+            isSameBackground(call, book, here, arrived.background)) {
+            freeLayerRecord(call, book.file, std::exchange(arrived.background, here));
+            arrived.isNewBackground = false;
         }
     }
     if (arrived.background && !call.status)
