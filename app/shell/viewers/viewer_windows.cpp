@@ -38,19 +38,17 @@ Reference defaultPage(Program &program, const Reference &object) {
     if (name.empty()) return {};
 
     engine::CallRecord &call = program.runtime.call;
-    Value page = engine::noValue;
+    Reference page;
     {
         const engine::TryOnly attempt(call);
         const Reference book(CDBBOOKOFVALUE(own, object));
-        page = CDBVALUELAYERFROMSTRBOOK(call, name, book);
-        if (page && page.isObject()) page = referenceOf(call, page);
+        page = Reference(CDBVALUELAYERFROMSTRBOOK(call, name, book));
     }
-    if (page && page.isEngineReference()) {
-        const Reference found(engine::CDBREFVALUE(page));
-        const Reference book(CDBBOOKOFVALUE(own, found));
+    if (page) {
+        const Reference book(CDBBOOKOFVALUE(own, page));
         if (CDBSAMEVALUEP(book, object, engine::Sameness::book) ||
             KnowsBookPassword(program.runtime, book, BookPassword::open))
-            return found;
+            return page;
     }
     constexpr uint16_t badDefaultPage = 8383;
     ResetScriptError(program.runtime);

@@ -3,6 +3,7 @@
 #include "app/shell/books/pages.h"
 #include "app/shell/books/saving.h"
 #include "app/shell/program_test_fixture.h"
+#include "engine/books/layers.h"
 #include "platform/windows.h"
 
 #include <filesystem>
@@ -73,6 +74,17 @@ TEST_F(ViewersTest, ScriptsOpenMoveAndCloseViewers) {
                    "script close viewer \"second\"\n"
                    "expect \"false 1\" isOpen of viewer \"second\" && itemCount(shownBy of this page)\n"),
               "");
+}
+
+TEST_F(ViewersTest, PagesOfClosedBooksAreForgotten) {
+    std::vector<uint32_t> pages;
+    act = [&](Program &) { pages.push_back(engine::layerCounters(true).known); };
+    const std::string anotherBook = "script new viewer; name of it = \"other\"\n"
+                                    "script open viewer \"other\"; close viewer \"other\"\n"
+                                    "script sysChangesDB = false; send new\n"
+                                    "script act\n";
+    EXPECT_EQ(play(anotherBook + anotherBook + anotherBook), "");
+    EXPECT_EQ(pages.back(), pages[1]);
 }
 
 TEST_F(ViewersTest, AHandlerThatTurnsThePageWhileTheBookOpensIsToldOfAllThatIsTrue) {
