@@ -172,10 +172,14 @@ TEST_F(CopyingTest, APageIsTheSameInAnotherBook) {
             set(*object, property::text, &words);
     EXPECT_TRUE(adoptFromOutside());
     EXPECT_EQ(otherBook().record->backgroundCount, 2);
-    const std::string_view changed = "changed";
+    const std::string_view changed = "changed", noName;
     DispatchSet(call, background, property::name, &changed);
     EXPECT_TRUE(adoptFromOutside());
     EXPECT_EQ(otherBook().record->backgroundCount, 3);
+    reinterpret_cast<data::Background *>(background)->fillColor = {200, 100, 50, 0};
+    DispatchSet(call, background, property::name, &noName);
+    EXPECT_TRUE(adoptFromOutside());
+    EXPECT_EQ(otherBook().record->backgroundCount, 4);
 }
 
 TEST_F(CopyingTest, AnotherProgramMayHaveChangedAPicture) {

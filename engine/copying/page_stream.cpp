@@ -11,6 +11,7 @@
 #include "platform/text.h"
 
 #include <algorithm>
+#include <tuple>
 #include <utility>
 
 namespace engine {
@@ -207,7 +208,16 @@ bool readWords(CallRecord &call, Page &page, std::byte *background, bool isAlone
 // whenever somebody reads the book.
 bool isSameBackground(CallRecord &call, BookFile &book, ObjRef one, ObjRef other) {
     const Locked<Background> first(call, book.file, one), second(call, book.file, other);
-    if (!first || !second || std::string_view(first->name) != std::string_view(second->name)) return false;
+    const auto look = [](const Background &background) {
+        const data::StoredColor fill = background.fillColor;
+        return std::tuple(std::string_view(background.name), uint16_t{background.width},
+                          uint16_t{background.height}, background.pattern, fill.red, fill.green, fill.blue);
+    };
+    const auto fields = [&](Background *background) { // also those in groups: no words may get lost
+        return recordFieldsOf(call, reinterpret_cast<std::byte *>(background));
+    };
+    if (!first || !second || look(*first) != look(*second) || fields(first.get()) != fields(second.get()))
+        return false;
     const auto objects = [&](Background *background) {
         return objectsOf(call, *reinterpret_cast<Page *>(background));
     };
