@@ -164,9 +164,8 @@ FileState::FileState(OpenBook &book) : length(book.files.book.lengthOnDisk()) {
 bool saveBook(CallRecord &call, OpenBook &book) {
     if (book.unnamed) return fail(call, status::neverSaved);
     if (book.readOnly) return fail(call, status::readOnlyFile);
-    if (!book.changed && !book.files.book.exists()) return fail(call, status::readWriteFailure);
+    if (!book.changed) return book.files.book.exists() || fail(call, status::readWriteFailure);
     if (!hasItsFile(book)) return fail(call, status::changedByOthers);
-    if (!book.changed) return true;
     if (!packForSave(call, book)) return false;
     const bool saved = writeChanges(call, book);
     book.lastState = FileState(book);

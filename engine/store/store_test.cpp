@@ -586,12 +586,10 @@ TEST_F(KillTest, ABookOfWhichAnotherHasTakenTheNameIsNotSaved) {
         std::rename(host.c_str(), (host + ".away").c_str());
         writeInto(path, original);
     };
-    enum When { beforeSaving, whileSaving, afterSaving };
-    for (const When when : {beforeSaving, whileSaving, afterSaving}) {
-        SCOPED_TRACE(when);
+    for (const bool isWhileSaving : {false, true}) {
+        SCOPED_TRACE(isWhileSaving);
         ASSERT_NO_FATAL_FAILURE(changeBook());
-        if (when == afterSaving) ASSERT_TRUE(saveStoreFile(call, changed.file));
-        if (when == whileSaving)
+        if (isWhileSaving)
             platform::setWriteHook([&, isTaken = false](const platform::WriteStep &) mutable {
                 if (!std::exchange(isTaken, true)) takeName();
                 return platform::WriteOutcome();
@@ -603,7 +601,7 @@ TEST_F(KillTest, ABookOfWhichAnotherHasTakenTheNameIsNotSaved) {
         EXPECT_EQ(call.status, status::changedByOthers);
         EXPECT_TRUE(fileBytes(path) == original);
         EXPECT_TRUE(OBJFILECOPY(call, changed.file, "C:\\OTHER.QVN", true, currentBookType));
-        EXPECT_EQ(ObjFileInfo(call, changed.file).changed, when != afterSaving);
+        EXPECT_TRUE(ObjFileInfo(call, changed.file).changed);
         OBJFILECLOSE(call, changed.file, true);
         expectOneOf("C:\\OTHER.QVN", {newBook});
     }
