@@ -63,7 +63,9 @@ TEST_F(FilesTest, TwoProgramsCanKeepOneLog) {
     for (const bool seeks : {false, true, false}) {
         for (ScriptFiles *const each : {&one, &two}) {
             int64_t end = 0;
-            if (seeks) EXPECT_EQ(each->find("log.txt")->seek(end, 2), FileState::done);
+            if (seeks) {
+                EXPECT_EQ(each->find("log.txt")->seek(end, 2), FileState::done);
+            }
             each->find("log.txt")->write(each == &one ? "one " : "two ");
         }
         for (ScriptFiles *const each : {&one, &two}) each->find("log.txt")->flush();
