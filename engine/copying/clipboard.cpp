@@ -111,6 +111,9 @@ struct TakenFromOutside {
 size_t hashOf(std::span<const std::byte> stream) {
     return std::hash<std::string_view>()({reinterpret_cast<const char *>(stream.data()), stream.size()});
 }
+bool isCopiedHere(std::span<const std::byte> stream) {
+    return std::ranges::count(platform::shared<Copied>().streams, hashOf(stream)) != 0;
+}
 
 } // namespace
 
@@ -120,10 +123,6 @@ bool PutOnClipboard(CallRecord &call, const BookFile &from, std::span<const Clip
     if (!PutOnClipboard(call, items)) return false;
     platform::shared<Copied>() = std::move(copied);
     return true;
-}
-
-static bool isCopiedHere(std::span<const std::byte> stream) {
-    return std::ranges::count(platform::shared<Copied>().streams, hashOf(stream)) != 0;
 }
 
 bool isFromOutside(std::span<const std::byte> stream) {
