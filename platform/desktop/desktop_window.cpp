@@ -18,7 +18,7 @@ SDL_Window *open(const TopWindow &top, const Rect &place) {
 
 DesktopWindow::DesktopWindow(const TopWindow &top, const ScreenPlace &screen)
     : screen_(screen), window_(open(top, screen.toHost(top.openPlace))), x11_(window_),
-      corner_(x11_.corner()) {
+      there_{x11_.place()} {
     if (top.kind == TopWindow::dialog) x11_.beDialog();
 }
 
@@ -29,15 +29,12 @@ DesktopWindow::~DesktopWindow() {
 // ---- Between the program and the desktop ----
 
 DesktopWindow::Standing DesktopWindow::standing() const {
-    Point size;
-    SDL_GetWindowSize(window_, &size.x, &size.y);
-    return {screen_.toScreen(Rect{corner_.x, corner_.y, corner_.x + size.x, corner_.y + size.y}),
-            bool(SDL_GetWindowFlags(window_) & SDL_WINDOW_MINIMIZED), isMaximised_};
+    return {screen_.toScreen(there_.place), there_.isIcon, there_.isMaximised};
 }
 
 void DesktopWindow::lookAtDesktop() {
-    corner_ = x11_.corner();
-    isMaximised_ = x11_.isMaximised();
+    const Standing now{x11_.place(), x11_.isIcon(), x11_.isMaximised()};
+    if (std::exchange(there_, now) != now) changedAt_ = ticksNow();
 }
 
 void DesktopWindow::take(const TopWindow &now, SDL_Window *owner) {
@@ -47,11 +44,11 @@ void DesktopWindow::take(const TopWindow &now, SDL_Window *owner) {
     if (isNew || now.icon != before.icon)
         if (const Image *const image = findImage(now.icon))
             SDL_SetWindowIcon(window_, makeIcon(*image).get());
-    if (isNew ? bool(owner) : now.owner != before.owner) x11_.setOwner(owner);
+    if (std::exchange(owner_, owner) != owner) x11_.setOwner(owner); // it may come later than this one
     if (now.isOnTop != before.isOnTop && now.kind != TopWindow::loose) x11_.setOnTop(now.isOnTop);
     if (now.isModal != before.isModal && now.kind != TopWindow::loose) x11_.setModal(now.isModal);
     want({now.openPlace, now.isIcon, now.isMaximised});
-    if (!std::exchange(isShown_, true)) x11_.show(now.isIcon, now.isActive);
+    if (!std::exchange(isShown_, true)) x11_.show(now.isIcon && !owner, now.isActive);
 }
 
 void DesktopWindow::want(const Standing &wanted) {
@@ -84,7 +81,10 @@ std::optional<uint64_t> DesktopWindow::tellProgram() {
         patience_ = 0; // the desktop has done what it was asked for
         return std::nullopt;
     }
-    if (ticksNow() < patience_) return patience_;
+    // A window gets its size a moment before or after its state. What the user drags is followed at once.
+    const uint64_t moment = SDL_GetGlobalMouseState(nullptr, nullptr) ? 0 : 50;
+    const uint64_t end = std::max(patience_, changedAt_ + moment);
+    if (ticksNow() < end) return end;
     const Standing before = std::exchange(known_, now);
     told_.push_back(now);
     const auto tell = [&](InputEvent::Change change) {

@@ -63,7 +63,10 @@ void DesktopWindows::show(const Surface &screen, const Boxes &changed) {
     putInOrder(tops);
     const auto active = std::ranges::find(tops, true, &TopWindow::isActive);
     const Window nowActive = active == tops.end() ? Window() : active->window;
-    if (std::exchange(active_, nowActive) != nowActive && nowActive) activate(nowActive);
+    const Window before = std::exchange(active_, nowActive);
+    const auto last = std::ranges::find(tops, before, &TopWindow::window);
+    const bool isMinimised = last != tops.end() && last->isIcon; // the desktop says who is next
+    if (before != nowActive && nowActive && !isMinimised) activate(nowActive);
     // Last, so that the keyboard has gone to another window of ours and not to another program.
     std::erase_if(windows_, [&](const auto &entry) {
         return std::ranges::find(tops, entry.first, &TopWindow::window) == tops.end();
@@ -94,7 +97,8 @@ void DesktopWindows::putInOrder(const std::vector<TopWindow> &tops) {
         if (top.kind != TopWindow::loose && !top.isIcon) order.push_back(top.window);
     const std::vector<Window> before = std::exchange(order_, order);
     if (before == order || !SDL_GetKeyboardFocus()) return; // those of other programs may lie before them
-    for (const Window window : raisedBetween(before, order)) windows_.at(window)->x11().raise();
+    for (const Window window : raisedBetween(before, order))
+        if (windows_.at(window)->top().isActive) windows_.at(window)->x11().raise();
     orderPatience_ = ticksNow() + DesktopWindow::patience;
     hasNewOrder_ = true; // maybe another one than we want
 }
@@ -148,7 +152,11 @@ void DesktopWindows::follow(const SDL_Event &event) {
 std::optional<uint64_t> DesktopWindows::tellPrograms() {
     if (SDL_GetMouseState(nullptr, nullptr)) return std::nullopt; // the user may be moving one by its caption
     std::optional<uint64_t> next = tellOrder();
-    for (const auto &[window, own] : windows_) next = earlier(next, own->tellProgram());
+    for (const auto &[window, own] : windows_) {
+        // Minimised together, they are told of the owner only, which takes the others along.
+        const auto owner = windows_.find(own->top().owner);
+        if (owner == windows_.end() || !owner->second->isIcon()) next = earlier(next, own->tellProgram());
+    }
     return next;
 }
 

@@ -22,8 +22,9 @@ class X11Window {
 public:
     explicit X11Window(SDL_Window *window);
     unsigned long id() const { return window_; }
-    Point corner() const; // on the desktop
-    bool isMaximised() const;
+    Rect place() const; // on the desktop
+    bool isIcon() const { return hasState("_NET_WM_STATE_HIDDEN"); }
+    bool isMaximised() const { return hasState("_NET_WM_STATE_MAXIMIZED_HORZ"); }
 
     // The desktop may do otherwise with each of these. With a fixed size nobody else changes it.
     void place(const Rect &onDesktop, bool hasFixedSize) const;
@@ -45,6 +46,7 @@ public:
 
 private:
     void setProperty(const char *name, unsigned long type, unsigned long value) const;
+    bool hasState(const char *name) const;
     void setState(const char *name, const char *second, bool on) const;
     void tellManager(const char *message, long first, long second = 0, long third = 0, long fourth = 0,
                      long fifth = 0) const;
