@@ -159,6 +159,8 @@ void takeWindowChange(const InputEvent &event) {
         return;
     case closed:
         cancelCapture();
+        // What it waits for has gone with it.
+        if (record && record->isIconic() && record->style & WS_DISABLED) command(window, SC_RESTORE);
         if (!handsOver(window)) command(window, SC_CLOSE);
         return;
     }
