@@ -62,15 +62,17 @@ void DesktopWindows::show(const Surface &screen, const Boxes &changed) {
     }
     putInOrder(tops);
     const auto active = std::ranges::find(tops, true, &TopWindow::isActive);
-    const Window nowActive = active == tops.end() ? Window() : active->window;
-    const Window before = std::exchange(active_, nowActive);
+    const Window before = std::exchange(active_, active == tops.end() ? Window() : active->window);
     const auto last = std::ranges::find(tops, before, &TopWindow::window);
-    const bool isMinimised = last != tops.end() && last->isIcon; // the desktop says who is next
-    if (before != nowActive && nowActive && !isMinimised) activate(nowActive);
-    // Last, so that the keyboard has gone to another window of ours and not to another program.
+    // Who minimises a window leaves it to the desktop who is next.
+    const bool isChosen = active_ != before && !(last != tops.end() && last->isIcon);
+    if (isChosen) activate(active_);
+    // Now, so that the keyboard has gone to another window of ours and not to another program.
     std::erase_if(windows_, [&](const auto &entry) {
         return std::ranges::find(tops, entry.first, &TopWindow::window) == tops.end();
     });
+    // Some desktops have given it to the owner of a window that goes.
+    if (isChosen && asked_) windows_.at(asked_)->x11().activate();
 }
 
 namespace {
@@ -125,7 +127,9 @@ void DesktopWindows::activate(Window window) {
     const auto found = windows_.find(window);
     // The user may be in another program, and stays there.
     SDL_Window *const focus = SDL_GetKeyboardFocus();
-    if (found != windows_.end() && focus && focus != *found->second) found->second->x11().activate();
+    const bool asks = found != windows_.end() && focus && focus != *found->second;
+    if (asks) found->second->x11().activate();
+    asked_ = asks ? window : Window();
 }
 
 void DesktopWindows::drag(const WindowDrag &drag) {
