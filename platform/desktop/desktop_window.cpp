@@ -119,6 +119,7 @@ void DesktopWindow::follow(const SDL_WindowEvent &event) {
     if (event.event == SDL_WINDOWEVENT_SHOWN) {
         hasCome_ = true;
         lookAtDesktop();
+        if (!now_.isActive) x11_.demandNoAttention();
     }
 }
 

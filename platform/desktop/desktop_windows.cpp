@@ -114,8 +114,14 @@ std::optional<uint64_t> DesktopWindows::tellOrder() {
         for (const Window window : order_)
             if (windows_.at(window)->x11().id() == id) there.push_back(window);
     if (there.size() != order_.size()) return std::nullopt; // some are on their way
-    for (const Window window : raisedBetween(std::exchange(order_, there), there))
+    const std::vector<Window> raised = raisedBetween(std::exchange(order_, there), there);
+    for (const Window window : raised)
         takeInput({.kind = InputEvent::windowChange, .change = InputEvent::raised, .window = window});
+    // Others wait for a modal one, and must not hide it.
+    const auto modal = std::ranges::find_if(
+        there, [&](Window window) { return windows_.at(window)->top().isModal; });
+    if (!raised.empty() && modal != there.end() && SDL_GetKeyboardFocus())
+        windows_.at(*modal)->x11().raise();
     return std::nullopt;
 }
 

@@ -39,6 +39,8 @@ public:
     void setOnTop(bool on) const { setState("_NET_WM_STATE_ABOVE", nullptr, on); }
     // The desktop leaves out its owner when the user goes from window to window.
     void setModal(bool on) const { setState("_NET_WM_STATE_MODAL", nullptr, on); }
+    // Some desktops do that for each new window that doesn't get the keyboard.
+    void demandNoAttention() const { setState("_NET_WM_STATE_DEMANDS_ATTENTION", nullptr, false); }
     // From here on the desktop moves it, or the edge (as in WindowDrag), with the mouse.
     void drag(Point press, int edge, Size least, Size greatest) const;
     void setOwner(SDL_Window *owner) const; // it stands behind this one
