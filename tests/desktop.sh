@@ -256,6 +256,8 @@ soon is_asked
 shot asked
 xdotool key alt+F4
 soon title_is answered
+has_keyboard() { [ "$(xdotool getactivewindow)" = "$window" ]; }
+soon has_keyboard
 
 # The minimise box of the tool window. Some desktops minimise its owner with it.
 xdotool mousemove 827 112 click 1
