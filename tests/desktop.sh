@@ -175,7 +175,7 @@ xrandr --delmonitor left
 xrandr --delmonitor right
 
 # On a dense display everything is twice as large, and the mouse points at what it shows.
-echo "Xft.dpi: 192" | xrdb -merge
+echo "Xft.dpi: 168" | xrdb -merge
 start "$1"
 xdotool key alt+w key q
 soon colour_is 560 354 $caption

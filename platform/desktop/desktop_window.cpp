@@ -34,7 +34,13 @@ DesktopWindow::Standing DesktopWindow::standing() const {
 
 void DesktopWindow::lookAtDesktop() {
     const Standing now{x11_.place(), x11_.isIcon(), x11_.isMaximised()};
-    if (std::exchange(there_, now) != now) changedAt_ = ticksNow();
+    const Standing before = std::exchange(there_, now);
+    const bool hasOnlyMoved = now.place.size() == before.place.size() && now.isIcon == before.isIcon &&
+                              now.isMaximised == before.isMaximised;
+    // It gets its size a moment before or after its state. What the user drags is followed at once.
+    constexpr uint64_t moment = 50;
+    if (!hasOnlyMoved && !SDL_GetGlobalMouseState(nullptr, nullptr))
+        patience_ = std::max(patience_, ticksNow() + moment);
 }
 
 void DesktopWindow::take(const TopWindow &now, SDL_Window *owner) {
@@ -48,6 +54,7 @@ void DesktopWindow::take(const TopWindow &now, SDL_Window *owner) {
     if (now.isOnTop != before.isOnTop && now.kind != TopWindow::loose) x11_.setOnTop(now.isOnTop);
     if (now.isModal != before.isModal && now.kind != TopWindow::loose) x11_.setModal(now.isModal);
     want({now.openPlace, now.isIcon, now.isMaximised});
+    // Some desktops make an icon of its owner, too.
     if (!std::exchange(isShown_, true)) x11_.show(now.isIcon && !owner, now.isActive);
 }
 
@@ -81,10 +88,7 @@ std::optional<uint64_t> DesktopWindow::tellProgram() {
         patience_ = 0; // the desktop has done what it was asked for
         return std::nullopt;
     }
-    // A window gets its size a moment before or after its state. What the user drags is followed at once.
-    const uint64_t moment = SDL_GetGlobalMouseState(nullptr, nullptr) ? 0 : 50;
-    const uint64_t end = std::max(patience_, changedAt_ + moment);
-    if (ticksNow() < end) return end;
+    if (ticksNow() < patience_) return patience_;
     const Standing before = std::exchange(known_, now);
     told_.push_back(now);
     const auto tell = [&](InputEvent::Change change) {

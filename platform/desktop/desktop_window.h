@@ -46,15 +46,14 @@ private:
         bool isIcon = false, isMaximised = false;
         friend bool operator==(const Standing &, const Standing &) = default;
     };
-    Standing standing() const; // on the desktop, with its place on the screen
+    Standing standing() const; // on the desktop, its place as one on the screen
     void want(const Standing &wanted);
     void ask(); // the desktop for what is wanted
 
     const ScreenPlace &screen_;
     SDL_Window *const window_;
     const X11Window x11_;
-    Standing there_; // on the desktop, which changed it then
-    uint64_t changedAt_ = 0;
+    Standing there_; // on the desktop
     TopWindow now_;
     SDL_Window *owner_ = nullptr;
     bool isShown_ = false;

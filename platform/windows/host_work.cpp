@@ -155,7 +155,11 @@ void takeWindowChange(const InputEvent &event) {
         if (record && record->style & WS_MAXIMIZEBOX && !IsZoomed(window)) command(window, SC_MAXIMIZE);
         return;
     case restored:
-        if (record && record->style & sizeStates) command(window, SC_RESTORE);
+        if (record && record->style & sizeStates) {
+            const Window active = GetActiveWindow();
+            command(window, SC_RESTORE);
+            SetActiveWindow(active); // the desktop says by itself who gets the keyboard
+        }
         return;
     case closed:
         cancelCapture();

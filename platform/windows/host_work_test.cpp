@@ -59,6 +59,7 @@ TEST_F(HostWorkTest, WhatTheDesktopDoesToAWindowHappensToIt) {
     EXPECT_TRUE(described(window).isMaximised) << "it will be so again";
     EXPECT_EQ(described(window).openPlace, (Rect{300, 40, 500, 200}));
     change(window, restored);
+    EXPECT_EQ(GetActiveWindow(), other);
     change(window, restored);
     EXPECT_EQ(GetWindowRect(window), (Rect{300, 40, 500, 200}));
     change(window, closed);
