@@ -17,8 +17,7 @@ SDL_Window *open(const TopWindow &top, const Rect &place) {
 } // namespace
 
 DesktopWindow::DesktopWindow(const TopWindow &top, const ScreenPlace &screen)
-    : screen_(screen), window_(open(top, screen.toHost(top.openPlace))), x11_(window_),
-      there_{x11_.place()} {
+    : screen_(screen), window_(open(top, screen.toHost(top.openPlace))), x11_(window_), there_{x11_.place()} {
     if (top.kind == TopWindow::dialog) x11_.beDialog();
 }
 

@@ -118,10 +118,9 @@ std::optional<uint64_t> DesktopWindows::tellOrder() {
     for (const Window window : raised)
         takeInput({.kind = InputEvent::windowChange, .change = InputEvent::raised, .window = window});
     // Others wait for a modal one, and must not hide it.
-    const auto modal = std::ranges::find_if(
-        there, [&](Window window) { return windows_.at(window)->top().isModal; });
-    if (!raised.empty() && modal != there.end() && SDL_GetKeyboardFocus())
-        windows_.at(*modal)->x11().raise();
+    const auto modal =
+        std::ranges::find_if(there, [&](Window window) { return windows_.at(window)->top().isModal; });
+    if (!raised.empty() && modal != there.end() && SDL_GetKeyboardFocus()) windows_.at(*modal)->x11().raise();
     return std::nullopt;
 }
 

@@ -20,7 +20,7 @@ public:
     std::optional<uint64_t> tellPrograms() override;
     void hasHeard(Window window, const Rect &place) override;
     void activate(Window window) override;
-    bool hasActivated(Window window) override { return std::exchange(asked_, {}) == window; }
+    bool hasActivated(Window window) override { return window && std::exchange(asked_, {}) == window; }
     bool movesWindows() const override { return movesWindows_; }
     bool showsIcons() const override { return true; }
     void drag(const WindowDrag &drag) override;

@@ -156,9 +156,10 @@ void takeWindowChange(const InputEvent &event) {
         return;
     case restored:
         if (record && record->style & sizeStates) {
-            const Window active = GetActiveWindow();
+            // One that comes back with its owner leaves the keyboard there.
+            const Window owner = GetActiveWindow() == record->owner ? record->owner : Window();
             command(window, SC_RESTORE);
-            SetActiveWindow(active); // the desktop says by itself who gets the keyboard
+            SetActiveWindow(owner);
         }
         return;
     case closed:

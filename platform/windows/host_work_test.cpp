@@ -59,12 +59,16 @@ TEST_F(HostWorkTest, WhatTheDesktopDoesToAWindowHappensToIt) {
     EXPECT_TRUE(described(window).isMaximised) << "it will be so again";
     EXPECT_EQ(described(window).openPlace, (Rect{300, 40, 500, 200}));
     change(window, restored);
-    EXPECT_EQ(GetActiveWindow(), other);
     change(window, restored);
     EXPECT_EQ(GetWindowRect(window), (Rect{300, 40, 500, 200}));
     change(window, closed);
     EXPECT_FALSE(IsWindow(window));
     EXPECT_TRUE(IsWindow(other));
+    const Window side = make("side", WS_OVERLAPPEDWINDOW | WS_VISIBLE, {60, 30, 160, 90}, other);
+    change(side, minimised);
+    change(side, restored);
+    EXPECT_FALSE(IsIconic(side));
+    EXPECT_EQ(GetActiveWindow(), other) << "it may have come back with its owner";
 }
 
 TEST_F(HostWorkTest, TheDesktopMayPutOthersBeforeTopmostWindows) {
