@@ -3,6 +3,7 @@
 #include "app/print/run.h"
 #include "app/shell/program_test_fixture.h"
 
+#include "platform/counters.h"
 #include "platform/files.h"
 #include "platform/printing.h"
 #include "platform/windows.h"
@@ -115,16 +116,13 @@ TEST_F(PrintTest, ARecordGoesOnOnTheNextSheet) {
         "script sysSuspend = false; printerFields = \"words,none\"\n"
         "expect \"8189 words\" sysErrorNumber && printerFields\n"
         "script sysSuspend = true\n";
+    uint64_t sheets = 0;
+    act = [&](Program &) { sheets = platform::counters().sheets; };
     // A group that does not fit begins on a sheet of its own.
-    for (const auto &[style, expected] : {std::pair{"columns", size_t{6}}, {"groups", size_t{7}}}) {
+    for (const auto &[style, expected] : {std::pair{"columns", 6u}, {"groups", 7u}}) {
         EXPECT_EQ(play(makesBook + choosesFile + "script printerStyle = " + std::string(style) +
-                       "; start spooler; print all pages; end\n"),
+                       "; start spooler; print all pages; end\nscript act\n"),
                   "");
-        std::ostringstream file;
-        file << std::ifstream(platform::hostPath("C:\\A.PDF"), std::ios::binary).rdbuf();
-        const std::string pages = file.str();
-        size_t sheets = 0;
-        for (size_t at = 0; (at = pages.find("/Type /Page %", at)) != pages.npos; ++at) ++sheets;
         EXPECT_EQ(sheets, expected) << style;
     }
 }
