@@ -55,6 +55,12 @@ example 6-files.txt 3 > update.txt
 "$1" make my.qvn update.txt
 "$1" tree my.qvn | grep -q 'caption: Add them'
 
+# A list of one's own for the sample "People" may have empty lines, and short ones.
+cp -r "$(dirname "$0")/../samples" samples
+printf 'Bob|Mill Road 1\n\nAnn' > samples/people/people.txt
+"$1" make people.qvn samples/people.txt
+[ "$("$1" tree people.qvn | grep -c '^ *Page id')" = 2 ] || fail "the sample People loses people"
+
 # So is one that asks its readers something.
 printf 'script of this book = "to handle enterBook" & CRLF & "ask 1" & CRLF & "end"\n' > asks.txt
 printf 'sysSuspendMessages = true\ngo to page 1 of book "asks.qvn"\nname of this page = "Second"\n' > update.txt
