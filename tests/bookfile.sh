@@ -24,6 +24,9 @@ chmod a-w Small.qvn
 # where it is.
 echo 'name of this page = "First"' > cards.txt
 "$1" make cards.qvn cards.txt
+[ -n "$(find cards.qvn -newermt 2001-01-01)" ] || fail "copies of changed books would be left as they are"
+"$1" make cards.qvn cards.txt
+touch -d '2000-01-01 UTC' cards.qvn # as they once were
 "$1" make cards.qvn cards.txt
 [ ! -e cards-saved-1.qvn ] || fail "bookfile make keeps a book that nobody has saved"
 touch cards.qvn # as a save does

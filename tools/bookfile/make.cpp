@@ -42,13 +42,23 @@ void expectReplaceable(const std::string &target) {
     platform::_lclose(file);
 }
 
-// The time of a book that was made and that nobody has saved since.
-const auto timeOfMade = std::chrono::file_clock::from_sys(
+// The time of a book ends with this part of a second until somebody saves it. Those that were made long ago
+// are all of the same day.
+constexpr std::chrono::microseconds endOfMade{271828};
+const auto timeOfOlder = std::chrono::file_clock::from_sys(
     std::chrono::sys_seconds{std::chrono::sys_days{std::chrono::year{2000} / 1 / 1}});
+
+std::filesystem::file_time_type wholeSeconds(std::filesystem::file_time_type time) {
+    return std::chrono::floor<std::chrono::seconds>(time);
+}
+bool isAsMade(const std::filesystem::path &book) {
+    const auto time = std::filesystem::last_write_time(book);
+    return time == timeOfOlder || time == wholeSeconds(time) + endOfMade;
+}
 
 // What readers have written into a book stays, when it is made anew from its text.
 void keepSaved(const std::filesystem::path &book) {
-    if (!std::filesystem::exists(book) || std::filesystem::last_write_time(book) == timeOfMade) return;
+    if (!std::filesystem::exists(book) || isAsMade(book)) return;
     std::filesystem::path kept;
     for (int number = 1; kept.empty() || std::filesystem::exists(kept); ++number)
         kept = book.parent_path() / (book.stem().string() + "-saved-" + std::to_string(number) + ".qvn");
@@ -144,7 +154,8 @@ void make(const Arguments &arguments) {
     if (isMade) {
         expectReplaceable(target.string()); // somebody may have opened it meanwhile
         if (!isUpdate) keepSaved(target);
-        std::filesystem::last_write_time(made.path, isUpdate ? std::chrono::file_clock::now() : timeOfMade);
+        const auto now = std::chrono::file_clock::now();
+        std::filesystem::last_write_time(made.path, isUpdate ? now : wholeSeconds(now) + endOfMade);
         return putInPlace(made.path, target);
     }
     if (failure) throw *failure;
