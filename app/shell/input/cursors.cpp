@@ -30,6 +30,7 @@ void choose(Program &program, uint16_t number, platform::Cursor cursor, engine::
     program.cursorNumber = number;
     showCursor(program, program.viewers.current());
     if (std::exchange(program.cursorOfBook, source)) platform::destroyImage(before); // it is shown no longer
+    nudgeCursor(); // the mouse may be over a dialog, which has its own
 }
 
 } // namespace
