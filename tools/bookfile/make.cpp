@@ -42,10 +42,10 @@ void expectReplaceable(const std::string &target) {
     platform::_lclose(file);
 }
 
-// The time of a book ends with this part of a second until somebody saves it. Those that were made long ago
-// are all of the same day.
+// The time of a book ends with this part of a second until somebody saves it. Sticks keep whole seconds only:
+// books that are made there are all of one old day, as those were that were made long ago.
 constexpr std::chrono::microseconds endOfMade{271828};
-const auto timeOfOlder = std::chrono::file_clock::from_sys(
+const auto oldDay = std::chrono::file_clock::from_sys(
     std::chrono::sys_seconds{std::chrono::sys_days{std::chrono::year{2000} / 1 / 1}});
 
 std::filesystem::file_time_type wholeSeconds(std::filesystem::file_time_type time) {
@@ -53,7 +53,11 @@ std::filesystem::file_time_type wholeSeconds(std::filesystem::file_time_type tim
 }
 bool isAsMade(const std::filesystem::path &book) {
     const auto time = std::filesystem::last_write_time(book);
-    return time == timeOfOlder || time == wholeSeconds(time) + endOfMade;
+    return time == oldDay || time == wholeSeconds(time) + endOfMade;
+}
+void dateAsMade(const std::filesystem::path &book) {
+    std::filesystem::last_write_time(book, wholeSeconds(std::chrono::file_clock::now()) + endOfMade);
+    if (!isAsMade(book)) std::filesystem::last_write_time(book, oldDay);
 }
 
 // What readers have written into a book stays, when it is made anew from its text.
@@ -153,9 +157,12 @@ void make(const Arguments &arguments) {
     platform::playScenario(steps.path.string(), "QV40RUN", {}, scripts);
     if (isMade) {
         expectReplaceable(target.string()); // somebody may have opened it meanwhile
-        if (!isUpdate) keepSaved(target);
-        const auto now = std::chrono::file_clock::now();
-        std::filesystem::last_write_time(made.path, isUpdate ? now : wholeSeconds(now) + endOfMade);
+        if (isUpdate) {
+            std::filesystem::last_write_time(made.path, std::chrono::file_clock::now());
+        } else {
+            keepSaved(target);
+            dateAsMade(made.path);
+        }
         return putInPlace(made.path, target);
     }
     if (failure) throw *failure;
