@@ -95,13 +95,18 @@ is mine/First.qvn "Dear Ann and Ben!" "Signed by First,Kept,Replace the first"
 is letters/first.qvn "Dear Carl" "Signed by Second,Keep,Replaced"
 is letters/second.qvn "" "Second,Keep,Replace the first"
 
-# A letter whose file has no extension is saved into that file.
+# A letter whose file has no extension is saved into that file, also when the dialog has asked for a name.
 cp letters/second.qvn letters/plain
 cat > plain.scenario <<END
 size 800 600
 click $words
-type "Dear Dora"
+type "Dear "
 key Ctrl+S
+expect "false" isChanged of this book
+type "Dora"
+key Alt+F
+key A
+key Enter
 expect "false" isChanged of this book
 END
 play plain.scenario letters/plain

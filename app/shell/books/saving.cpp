@@ -166,10 +166,9 @@ bool saveViewerBook(Program &program, Viewer &viewer, std::string path, const Bo
     engine::CallRecord own;
     if (path.empty()) {
         const Reference book = viewer.book;
-        std::string chosen = CDBFILEPATH(own, viewer.instance);
-        if (!askForFile(program, FilePurpose::save, chosen)) return false;
+        path = CDBFILEPATH(own, viewer.instance);
+        if (!askForFile(program, FilePurpose::save, path)) return false;
         if (!stillShows(program, viewer, book)) return false;
-        path = withBookExtension(chosen);
     }
     const std::string present = CDBFILEPATH(own, viewer.instance);
     const bool isOwnFile = path == present && copy.existing != BookCopy::Existing::keep;
