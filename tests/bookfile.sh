@@ -60,7 +60,7 @@ example 6-files.txt 3 > update.txt
 
 # A list of one's own for the sample "People" may have empty lines, and short ones.
 cp -r "$(dirname "$0")/../samples" samples
-printf 'Bob|Mill Road 1\n\nAnn' > samples/people/people.txt
+printf 'Bob|Mill Road 1\n\n\r\nAnn' > samples/people/people.txt
 "$1" make people.qvn samples/people.txt
 [ "$("$1" tree people.qvn | grep -c '^ *Page id')" = 2 ] || fail "the sample People loses people"
 
