@@ -85,6 +85,13 @@ TEST_F(MouseTest, TheFocusGoesOnFromAFieldThatRemovesItself) {
     EXPECT_EQ(play("click 40 79\nclick 190 79\nexpect \"button\" name of focus\n"), "");
 }
 
+TEST_F(MouseTest, OnlyPagesShowTheCursorOfScripts) {
+    act = [](Program &) {
+        EXPECT_EQ(platform::shownCursor(), platform::LoadCursor({}, platform::IDC_ARROW));
+    };
+    EXPECT_EQ(play("move 100 10\nscript sysCursor = 4\nscript act\n"), "");
+}
+
 TEST_F(MouseTest, ScriptsChooseTheCursor) {
     giveScript(bookReference(), notes("SystemRestored") + readsNotes);
     act = [](Program &program) { // what comes next may take long
