@@ -1,5 +1,6 @@
 // What scripts print, and with which settings.
 #include "app/print/job.h"
+#include "app/print/preview.h"
 #include "app/print/run.h"
 #include "app/shell/program_test_fixture.h"
 
@@ -185,10 +186,12 @@ TEST_F(PrintTest, ConditionsDoNotPrint) {
 }
 
 TEST_F(PrintTest, WhoGetsNoPaperIsToldWhy) {
+    act = [](Program &program) { printNow(program, {0, 9, {}, "false"}); }; // as the dialogs do
     EXPECT_EQ(
         play(choosesFile +
              "answer OK \"nothing to print.\"\nscript start spooler; end\n"
-             "answer OK \"No pages match\"\n"
+             "answer OK \"No pages match\"\nscript act\n"
+             // A script goes on without a box.
              "script printerConditions = \"false\"; start spooler; print 1 pages; end\n"
              "answer OK \"no record field\"\n"
              "script printerConditions = null; printerStyle = columns; start spooler; print 1 pages; end\n"),
