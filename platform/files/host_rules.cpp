@@ -117,7 +117,9 @@ HostPlaces::HostPlaces(const HostRules &rules, const std::string &settings, cons
     add(closed, {"/boot", "/dev", "/etc", "/opt", "/proc", "/run", "/sys", "/usr", "/var/spool",
                  session + "/systemd", session + "/dbus-1", build});
     for (const char *name :
-         {QV_BUILT_FROM, "cmake", "CMakeLists.txt", "packages.txt", "build", "build-sanitize"})
+         {QV_BUILT_FROM, "cmake", "CMakeLists.txt", "packages.txt", "build", "build-sanitize",
+          // These would be taken from there, too, by cmake and by headers of the system.
+          "PreLoad.cmake", "limits.h", "jconfig.h"})
         add(closed, {sources + '/' + name});
     for (const auto &[name, host] : listFolder(sources)) {
         const std::string path = sources + '/' + host;

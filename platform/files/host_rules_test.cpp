@@ -144,6 +144,8 @@ TEST_F(HostRulesTest, ClosedIsWhatDecidesOnWhatRuns) {
                                   sources,
                                   sources + "/CMakeLists.txt",
                                   sources + "/packages.txt",
+                                  sources + "/PreLoad.cmake",
+                                  sources + "/limits.h",
                                   sources + "/run",
                                   sources + "/cmake/new.cmake",
                                   sources + "/samples/tour.txt",
