@@ -12,7 +12,6 @@
 #include <algorithm>
 #include <climits>
 #include <cstdlib>
-#include <filesystem>
 #include <fstream>
 #include <sstream>
 
@@ -115,7 +114,7 @@ HostPlaces::HostPlaces(const HostRules &rules, const std::string &settings, cons
                       sources = QV_SOURCES, build = QV_BUILD;
     // What the system runs, and what this program is built from.
     add(closed, {"/boot", "/dev", "/etc", "/opt", "/proc", "/run", "/sys", "/usr", "/var/spool",
-                 session + "/systemd", session + "/dbus-1", build});
+                 session + "/systemd", session + "/dbus-1", configFolder(), build});
     for (const char *name :
          {QV_BUILT_FROM, "cmake", "CMakeLists.txt", "packages.txt", "build", "build-sanitize",
           // These would be taken from there, too, by cmake and by headers of the system.
@@ -127,12 +126,8 @@ HostPlaces::HostPlaces(const HostRules &rules, const std::string &settings, cons
     }
     // What programs find by a hidden name, wherever the user keeps it: ~/.bashrc may be a link.
     for (const std::string &folder : {home, configFolder(), settings})
-        for (const auto &[name, host] : listFolder(folder)) {
-            const std::string path = folder + '/' + host;
-            const bool isHidden = folder != home || host.starts_with('.');
-            if (std::error_code ignored; isHidden && std::filesystem::is_symlink(path, ignored))
-                add(closed, {path});
-        }
+        for (const auto &[name, host] : listFolder(folder))
+            if (folder != home || host.starts_with('.')) add(closed, {folder + '/' + host});
 
     add(open, {home, documentsFolder(), "/run/media", session, temporary, build + "/played"});
     for (const Drive &drive : rules.drives) add(open, {drive.folder});

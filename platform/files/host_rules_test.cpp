@@ -70,17 +70,17 @@ TEST_F(HostRulesTest, NoCallChangesWhatDecidesOnPrograms) {
 TEST_F(HostRulesTest, ClosedIsWhatDecidesOnWhatRuns) {
     const std::string home = folder(), sources = QV_SOURCES, build = QV_BUILD,
                       session = "/run/user/" + std::to_string(getuid());
-    for (const char *made : {"dotfiles", "plans", ".config", ".books", "extensions"})
+    for (const char *made : {"dotfiles", "plans", "config", ".books", "extensions"})
         mkdir((home + '/' + made).c_str(), 0700);
     link("dotfiles/bashrc", ".bashrc");
-    link("../dotfiles/autostart", ".config/autostart");
+    link("../dotfiles/autostart", "config/autostart");
     link("/opt/plans", "plans/linked");
     link("/proc", "host");
     // These must close neither all disks nor what people keep at home.
     link("/", ".host");
     link(home, ".me");
     link(home + "/Documents", ".documents");
-    std::ofstream(home + "/.config/user-dirs.dirs") << "XDG_DOCUMENTS_DIR=\"$HOME/Documents\"\n";
+    std::ofstream(home + "/config/user-dirs.dirs") << "XDG_DOCUMENTS_DIR=\"$HOME/Documents\"\n";
     mkdir((home + "/Documents").c_str(), 0700);
     const std::string program = home + "/tools/bin/edit", libraries = home + "/extensions";
     std::ofstream(settings() + "/host.ini")
@@ -90,6 +90,7 @@ TEST_F(HostRulesTest, ClosedIsWhatDecidesOnWhatRuns) {
     // What the machine finds there, it finds when it starts.
     const std::string before = homeFolder();
     setenv("HOME", home.c_str(), 1);
+    setenv("XDG_CONFIG_HOME", (home + "/config").c_str(), 1);
     Machine machine({.settings = settings()});
     const TaskHere here(machine);
 
@@ -131,6 +132,7 @@ TEST_F(HostRulesTest, ClosedIsWhatDecidesOnWhatRuns) {
                                   home + "/plans/.git/config",
                                   home + "/.books/.git/config",
                                   home + "/.config/autostart/new.desktop",
+                                  home + "/config/menus/new.menu",
                                   home + "/dotfiles/bashrc",
                                   home + "/dotfiles/autostart/new.desktop",
                                   program,
@@ -150,6 +152,7 @@ TEST_F(HostRulesTest, ClosedIsWhatDecidesOnWhatRuns) {
                                   build + "/tests/CTestTestfile.cmake"};
     for (const std::string &path : closed) EXPECT_TRUE(isProtected(path)) << path;
     setenv("HOME", before.c_str(), 1);
+    unsetenv("XDG_CONFIG_HOME");
 }
 
 // A device or a pipe may never end.
