@@ -107,6 +107,7 @@ struct FoundFile {
 std::vector<FoundFile> findFiles(std::string_view pattern, unsigned attributes = 0);
 std::optional<FoundFile> fileFacts(std::string_view name);
 int setAttributes(std::string_view name, unsigned attributes);
+int renameFile(std::string_view from, std::string_view to); // fails when `to` exists
 int deleteFile(std::string_view name);
 int makeDirectory(std::string_view name);
 int removeDirectory(std::string_view name);

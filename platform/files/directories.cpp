@@ -36,6 +36,14 @@ bool isWanted(const FoundFile &file, unsigned attributes) {
     return !(file.attributes & (hiddenFile | systemFile | directoryFile) & ~attributes);
 }
 
+// Answers 0 when the existing file or directory may be removed or renamed.
+int mayRemove(const Place &place) {
+    if (place.error) return place.error;
+    if (!place.exists) return fileNotFound;
+    if (const int refused = mayChange(place)) return refused;
+    return isHeldOpen(place) ? sharingViolation : 0;
+}
+
 } // namespace
 
 bool matchesPattern(std::string_view name, std::string_view pattern) {
@@ -99,11 +107,20 @@ int setAttributes(std::string_view name, unsigned attributes) {
     return chmod(place.host.c_str(), mode & 07777) ? fileErrorOfHost() : 0;
 }
 
+int renameFile(std::string_view fromName, std::string_view toName) {
+    const Place from = locate(fromName), to = locate(toName);
+    if (const int refused = mayRemove(from)) return fileError(refused);
+    if (to.error) return fileError(to.error);
+    if (to.exists) return fileError(accessDenied);
+    if (const int refused = mayChange(to)) return fileError(refused);
+    if (rename(from.host.c_str(), to.host.c_str())) return fileErrorOfHost();
+    forgetLeftover(from.host);
+    return 0;
+}
+
 int deleteFile(std::string_view name) {
     const Place place = locate(name);
-    if (place.error || !place.exists) return fileError(place.error ? place.error : fileNotFound);
-    if (const int refused = mayChange(place)) return fileError(refused);
-    if (isHeldOpen(place)) return fileError(sharingViolation);
+    if (const int refused = mayRemove(place)) return fileError(refused);
     const auto facts = factsOf(place.host, "");
     if (facts && facts->attributes & (readOnlyFile | directoryFile)) return fileError(accessDenied);
     if (unlink(place.host.c_str())) return fileErrorOfHost();

@@ -192,7 +192,7 @@ TEST_F(FilesTest, FindsByPatternInOrder) {
     EXPECT_EQ(lastFileError(), pathNotFound);
 }
 
-TEST_F(FilesTest, AttributesAndRemoving) {
+TEST_F(FilesTest, AttributesRenamingAndRemoving) {
     write("a", "1");
     write("b", "2");
     EXPECT_EQ(setAttributes("a", readOnlyFile), 0);
@@ -202,9 +202,11 @@ TEST_F(FilesTest, AttributesAndRemoving) {
     EXPECT_TRUE(fileFacts("a")->attributes & readOnlyFile);
     EXPECT_FALSE(ReplaceFile("b", "a"));
     EXPECT_EQ(setAttributes("a", 0), 0);
-    EXPECT_EQ(deleteFile("a"), 0);
+    EXPECT_EQ(renameFile("a", "b"), accessDenied) << "nothing is overwritten";
+    EXPECT_EQ(renameFile("a", "c"), 0);
+    EXPECT_EQ(read("c"), "1");
     EXPECT_EQ(makeDirectory("d"), 0);
-    write("d\\c", "1");
+    EXPECT_EQ(renameFile("c", "d\\c"), 0);
     EXPECT_EQ(removeDirectory("d"), accessDenied);
     EXPECT_EQ(deleteFile("d\\c"), 0);
     EXPECT_EQ(removeDirectory("d"), 0);

@@ -150,7 +150,12 @@ void HostPlaces::add(Kind kind, const std::vector<std::string> &hosts) {
 bool HostPlaces::isClosed(const std::string &host) const {
     std::string innermost = host;
     while (!places_.contains(innermost)) innermost = folderOf(innermost);
-    return places_.at(innermost) != open || host.find("/.", innermost.size()) != host.npos;
+    // What lies above a closed place must stay where it is, too.
+    const auto isClosedWithin = [within = host + '/'](const auto &place) {
+        return place.second != open && place.first.starts_with(within);
+    };
+    return places_.at(innermost) != open || host.find("/.", innermost.size()) != host.npos ||
+           std::ranges::any_of(places_, isClosedWithin);
 }
 
 bool isProtected(const std::string &host) {

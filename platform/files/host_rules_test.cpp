@@ -47,11 +47,14 @@ TEST_F(HostRulesTest, NoCallChangesWhatDecidesOnPrograms) {
         EXPECT_EQ(_lopen(name, OF_READWRITE), noFile) << name;
         EXPECT_NE(deleteFile(name), 0) << name;
         EXPECT_NE(makeDirectory(name), 0) << name;
-        EXPECT_FALSE(ReplaceFile(name, "C:\\STOLEN")) << name;
+        EXPECT_NE(renameFile("C:\\PLAIN", name), 0) << name;
+        EXPECT_NE(renameFile(name, "C:\\STOLEN"), 0) << name;
         EXPECT_FALSE(ReplaceFile("C:\\PLAIN", name)) << name;
         if (name[0] == 'S') continue; // settings are written as such
         EXPECT_FALSE(WritePrivateProfileString("a", "b", "c", name)) << name;
     }
+    for (const char *above : {"C:\\LIBRARIES", "C:\\TOOLS", "C:\\.CONFIG"})
+        EXPECT_EQ(renameFile(above, "C:\\AWAY"), accessDenied) << above;
 
     for (const char *name : {"HOST.INI", "host.ini", "%48ost.ini", "S:\\HOST.INI", "C:\\FRESH.TXT"})
         EXPECT_FALSE(WritePrivateProfileString("programs", "sh", "/bin/sh", name)) << name;
@@ -135,9 +138,12 @@ TEST_F(HostRulesTest, ClosedIsWhatDecidesOnWhatRuns) {
                                   home + "/config/menus/new.menu",
                                   home + "/dotfiles/bashrc",
                                   home + "/dotfiles/autostart/new.desktop",
+                                  home + "/dotfiles", // with another one in its place
+                                  home + "/tools",
                                   program,
                                   libraries + "/new.so",
                                   settings() + "/qv40.ini",
+                                  sources,
                                   sources + "/CMakeLists.txt",
                                   sources + "/packages.txt",
                                   sources + "/PreLoad.cmake",
@@ -177,7 +183,7 @@ TEST_F(HostRulesTest, WhatCanBeStartedStaysAsItIs) {
     for (const char *name : {"C:\\SCRIPT", "C:\\TOOL"}) {
         EXPECT_EQ(_lopen(name, OF_READWRITE), noFile) << name;
         EXPECT_EQ(_lcreat(name, 0), noFile) << name;
-        EXPECT_NE(deleteFile(name), 0) << name;
+        EXPECT_NE(renameFile(name, "C:\\AWAY"), 0) << name;
         const File file = _lopen(name, OF_READ);
         EXPECT_NE(file, noFile) << name;
         _lclose(file);
