@@ -25,7 +25,8 @@ namespace {
 
 // Whoever names a folder here may write there, also among the files from which this program is built.
 void openFolderOf(const std::filesystem::path &target) {
-    platform::shared<platform::FileSystem>().openToBooks(target.parent_path().string());
+    platform::shared<platform::FileSystem>().places().add(platform::HostPlaces::open,
+                                                          {target.parent_path().string()});
 }
 
 // A book that is there already is replaced, but not one that is protected or open elsewhere.
