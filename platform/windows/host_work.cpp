@@ -109,17 +109,18 @@ std::vector<TopWindow> topWindows() {
 
 namespace {
 
+void command(Window window, unsigned command) {
+    SendMessage(window, WM_SYSCOMMAND, command);
+}
+
 // A disabled window waits for one that it has opened: that one comes forward.
 bool handsOver(Window window) {
     const WindowRecord *const record = findWindow(window);
     if (!record || !(record->style & WS_DISABLED)) return false;
+    if (record->isIconic()) command(window, SC_RESTORE); // that one has gone with it
     if (const Window popup = GetLastActivePopup(window); popup != window) SetActiveWindow(popup);
     shared<HostWork>().active = GetActiveWindow();
     return true;
-}
-
-void command(Window window, unsigned command) {
-    SendMessage(window, WM_SYSCOMMAND, command);
 }
 
 } // namespace
@@ -164,8 +165,6 @@ void takeWindowChange(const InputEvent &event) {
         return;
     case closed:
         cancelCapture();
-        // What it waits for has gone with it.
-        if (record && record->isIconic() && record->style & WS_DISABLED) command(window, SC_RESTORE);
         if (!handsOver(window)) command(window, SC_CLOSE);
         return;
     }
