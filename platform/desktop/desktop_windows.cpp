@@ -117,10 +117,9 @@ std::optional<uint64_t> DesktopWindows::tellOrder() {
     const std::vector<Window> raised = raisedBetween(std::exchange(order_, there), there);
     for (const Window window : raised)
         takeInput({.kind = InputEvent::windowChange, .change = InputEvent::raised, .window = window});
-    // Others wait for a modal one, and must not hide it.
-    const auto modal =
-        std::ranges::find_if(there, [&](Window window) { return windows_.at(window)->top().isModal; });
-    if (!raised.empty() && modal != there.end() && SDL_GetKeyboardFocus()) windows_.at(*modal)->x11().raise();
+    // Others wait for a modal one, and must not hide it while the user is there.
+    const Window focus = windowOf(SDL_GetWindowID(SDL_GetKeyboardFocus()));
+    if (!raised.empty() && focus && windows_.at(focus)->top().isModal) windows_.at(focus)->x11().raise();
     return std::nullopt;
 }
 
