@@ -35,6 +35,7 @@
 #include "platform/format.h"
 #include "platform/input.h"
 #include "platform/machine.h"
+#include "platform/painting.h"
 #include "platform/text.h"
 #include "platform/windows.h"
 #include "utilities/files.h"
@@ -234,12 +235,25 @@ bool stopSilently(Program &program) {
     return false;
 }
 
-bool Program::mayOpenAtStart(std::string_view books) {
+// As much of its end as a line of a box has room for, on any screen.
+static std::string inOneLine(std::string path) {
+    constexpr int narrowest = 400;
+    const platform::DeviceContext screen = platform::GetDC({});
+    const auto isTooLong = [&] { return GetTextExtent(screen, path).width > narrowest; };
+    if (isTooLong()) path.insert(0, "...");
+    while (isTooLong()) path.erase(3, 1);
+    ReleaseDC({}, screen);
+    return path;
+}
+
+bool Program::mayOpenAtStart(const std::vector<std::string> &paths) {
     constexpr uint16_t question = 7103;
     constexpr unsigned style = platform::MB_YESNO | platform::MB_DEFBUTTON2 | platform::MB_ICONEXCLAMATION |
                                platform::MB_SYSTEMMODAL;
     // A script that asks again and again would have its way in the end.
-    refusesBooksAtStart_ = refusesBooksAtStart_ || showMessage(question, style, books) != platform::IDYES;
+    std::string lines;
+    for (const std::string &path : paths) lines += '\n' + inOneLine(path);
+    refusesBooksAtStart_ = refusesBooksAtStart_ || showMessage(question, style, lines) != platform::IDYES;
     return !refusesBooksAtStart_;
 }
 

@@ -88,7 +88,7 @@ public:
     void restoreSettings() override;
     platform::Window dialogOwner() override { return viewers.main().frame; }
     platform::Module module() override { return start.instance; }
-    bool mayOpenAtStart(std::string_view books) override;
+    bool mayOpenAtStart(const std::vector<std::string> &paths) override;
     bool mayGoOn(uint16_t question) override;
     int64_t runDialog(const platform::DialogTemplate &dialog, platform::DialogProcedure procedure,
                       platform::LParam value) override;
