@@ -68,10 +68,14 @@ bool MessageLoop::turn() {
     return program_.phase != Program::Phase::closing;
 }
 
-// Who can work on a page isn't kept by questions.
+// Who can press something outside of boxes isn't kept by them. The box that closes a modal window doesn't count.
 void MessageLoop::noticeWork(const platform::Message &message) {
-    const bool isPress = message.number == platform::WM_LBUTTONDOWN || message.number == platform::WM_KEYDOWN;
-    if (isPress && clientOrNone(program_, message.window)) program_.leaving.closedQuestions = 0;
+    using namespace platform;
+    constexpr unsigned presses[] = {WM_KEYDOWN,      WM_SYSCHAR,     WM_COMMAND,      WM_LBUTTONDOWN,
+                                    WM_LBUTTONDBLCLK, WM_RBUTTONDOWN, WM_NCLBUTTONDOWN};
+    const bool mayClose = message.number == WM_NCLBUTTONDOWN && message.wParam == HTSYSMENU;
+    if (!mayClose && std::ranges::find(presses, message.number) != std::end(presses))
+        program_.leaving.closedQuestions = 0;
 }
 
 void MessageLoop::followMouse(const platform::Message &message) {
@@ -91,7 +95,7 @@ void MessageLoop::noticeLeaving() {
 }
 
 void MessageLoop::workWhileIdle() {
-    program_.sight.look();
+    bringBackWindow(program_);
     if (!program_.runtime.machine->running()) {
         program_.runtime.machine->collectWhenIdle();
         program_.viewers.forgetClosed();

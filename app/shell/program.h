@@ -17,7 +17,6 @@
 #include "app/shell/message_loop.h"
 #include "app/shell/scripts_from_outside.h"
 #include "app/shell/settings.h"
-#include "app/shell/viewers/sight.h"
 #include "app/shell/viewers/viewer.h"
 #include "app/shell/window_translations.h"
 #include "engine/resources/resource_types.h"
@@ -56,7 +55,6 @@ public:
         closing
     } phase = Phase::starting;
     Leaving leaving;
-    Sight sight{*this};
     std::vector<AnsweredBook> answeredBooks;
     unsigned booksTaken = 0;   // by the main window: so others know when it has another one
     bool hasShownMain = false; // or a script has said whether to

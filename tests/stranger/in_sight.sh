@@ -119,13 +119,13 @@ soon has_other
 import -window root other.png
 press alt+F4
 
-# Its own window comes back. When the book hides it once more, it is closed, and the user is asked about the changes, or
-# first about a script that happens to be at work.
+# Its own window comes back. When the book hides it once more, the user is asked whether to end it, then about the
+# changes, or first about a script that happens to be at work.
 soon asks
 import -window root closing.png
 is_left() {
     has_ended && return
-    say_no || { has_window OTHER && press alt+F4; }
+    { asks && press y; } || { has_window OTHER && press alt+F4; }
     false
 }
 soon is_left

@@ -45,20 +45,12 @@ int showBox(uint16_t title, uint16_t text, unsigned style,
     own.hasBoxOpen = true;
     const std::string caption = title ? textOrNumber(title) : captionOfMessages(own);
     const platform::Window owner = ownerOfBoxes();
-    if (platform::GetCapture() == owner) platform::ReleaseCapture();
     const std::string words = platform::wvsprintf(textOrNumber(text), arguments);
-    const platform::Window focus = platform::GetFocus();
-    int answer = 0;
-    {
-        const ScriptPause pause(own);
-        const platform::SystemQuestion question;
-        const DisabledWindows others(usableWindows(owner));
-        answer = MessageBox(owner, words, caption, style);
-        // A script has closed the window to which it belonged. The main one stays.
-        if (!answer) answer = MessageBox(own.viewers.main().frame, words, caption, style);
-    }
+    const platform::SystemQuestion question;
+    int answer = MessageBox(owner, words, caption, style);
+    // A script has closed the window to which it belonged. The main one stays.
+    if (!answer) answer = MessageBox(own.viewers.main().frame, words, caption, style);
     own.hasBoxOpen = false;
-    if (!platform::GetActiveWindow()) returnKeyboard(focus);
     return answer;
 }
 

@@ -8,13 +8,16 @@
 #include "platform/common_dialogs.h"
 #include "platform/dialogs.h"
 
+#include <functional>
 #include <string>
 #include <vector>
 
 namespace app {
 
-// The windows of the program that can be used, but one.
-std::vector<platform::Window> usableWindows(platform::Window except);
+// The windows of the program that can be used, but one; with `hidden` also those that nobody sees at the moment.
+std::vector<platform::Window> usableWindows(platform::Window except, bool hidden = false);
+// Whether the user is asked something, or can use a window.
+bool canUserGoOn();
 
 // Keeps windows disabled while the user is asked something in another one.
 //
@@ -29,6 +32,7 @@ public:
 
     void enable();  // at once
     void disable(); // again
+    bool isNeeded() const { return isNeeded_; }
 
 private:
     void arrange(bool isNeeded);
@@ -37,6 +41,10 @@ private:
     bool isNeeded_ = false;
     platform::Window focus_; // that lost the keyboard by this
 };
+
+// Each modal dialog and message box of the program is shown by this function, whoever wants to show it.
+platform::DialogEnd showDialog(Program &program, platform::Window owner,
+                               const std::function<platform::DialogEnd()> &show);
 
 // When others have had the keyboard for a while: the window that had it before gets it back, or one that is
 // left when a script has closed that meanwhile.
