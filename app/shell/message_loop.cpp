@@ -68,10 +68,11 @@ bool MessageLoop::turn() {
     return program_.phase != Program::Phase::closing;
 }
 
-// Who can press something outside of boxes isn't kept by them. The box that closes a modal window doesn't count.
+// Who can press something outside of boxes isn't kept by them. The box that closes a modal window doesn't
+// count.
 void MessageLoop::noticeWork(const platform::Message &message) {
     using namespace platform;
-    constexpr unsigned presses[] = {WM_KEYDOWN,      WM_SYSCHAR,     WM_COMMAND,      WM_LBUTTONDOWN,
+    constexpr unsigned presses[] = {WM_KEYDOWN,       WM_SYSCHAR,     WM_COMMAND,      WM_LBUTTONDOWN,
                                     WM_LBUTTONDBLCLK, WM_RBUTTONDOWN, WM_NCLBUTTONDOWN};
     const bool mayClose = message.number == WM_NCLBUTTONDOWN && message.wParam == HTSYSMENU;
     if (!mayClose && std::ranges::find(presses, message.number) != std::end(presses))

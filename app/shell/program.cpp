@@ -87,9 +87,10 @@ Program::Program(const platform::ProgramStart &start) : start(start) {
         engine::CallRecord own;
         return std::string(utilities::folderOf(CDBFILEPATH(own, engine::Client(runtime.call.client))));
     });
-    platform::surroundDialogs([this](platform::Window owner, const std::function<platform::DialogEnd()> &show) {
-        return showDialog(*this, owner, show);
-    });
+    platform::surroundDialogs(
+        [this](platform::Window owner, const std::function<platform::DialogEnd()> &show) {
+            return askUser(*this, owner, show);
+        });
 }
 
 Program::~Program() {
@@ -205,7 +206,7 @@ bool Program::scriptWorksOn(Runtime &) {
 
 bool Program::askToStopScript(Runtime &, platform::Interruption wish) {
     constexpr uint16_t stopQuestion = 7101;
-    if (hasBoxOpen || leaving.isByForce) return true; // the user can't be asked and waits, or has decided
+    if (hasBoxOpen || leaving.isByForce) return true; // the user can't be asked, and waits; or has decided
     const Viewer *const active = viewers.of(platform::GetActiveWindow());
     if (showMessage(stopQuestion, platform::MB_YESNO | platform::MB_ICONQUESTION) != platform::IDYES)
         return false;
@@ -248,9 +249,9 @@ bool Program::mayOpenAtStart(const std::vector<std::string> &paths) {
     constexpr uint16_t question = 7103;
     constexpr unsigned style = platform::MB_YESNO | platform::MB_DEFBUTTON2 | platform::MB_ICONEXCLAMATION |
                                platform::MB_SYSTEMMODAL;
-    // A script that asks again and again would have its way in the end.
     std::string lines;
     for (const std::string &path : paths) lines += '\n' + inOneLine(path);
+    // A script that asks again and again would have its way in the end.
     refusesBooksAtStart_ = refusesBooksAtStart_ || showMessage(question, style, lines) != platform::IDYES;
     return !refusesBooksAtStart_;
 }

@@ -109,8 +109,8 @@ TEST_F(ProgramTest, AChangedBookAsksBeforeItCloses) {
               "");
 }
 
-// The user is asked whether to leave a script that asks on (stubborn_book.scenario), not when they have called
-// for each question themselves, whether by clicks, keys or menus.
+// The user is asked whether to leave a script that asks on (stubborn_book.scenario), not when they have
+// called for each question themselves, whether by clicks, keys or menus.
 TEST_F(ProgramTest, MessagesMayBeClosedOneAfterTheOther) {
     std::string script;
     for (const char *message : {"buttonClick", "keyChar", "find", "next"})

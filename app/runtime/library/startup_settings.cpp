@@ -37,8 +37,8 @@ Value getBooks(Runtime &runtime) {
     const std::string text = read(key);
     return text.empty() ? engine::nullValue : TextToValue(runtime.call, text);
 }
-// They would hear everything at all later starts, so the user decides, by paths that lead to these files alone.
-// What isn't there, or has no place in the list or in the box, is left out.
+// They would hear everything at all later starts, so the user decides, by paths that lead to these files
+// alone. What isn't there, or has no place in the list or in the box, is left out.
 void setBooks(Runtime &runtime, const char *key, Value names) {
     constexpr size_t most = 15;
     engine::CallRecord &call = runtime.call;

@@ -32,8 +32,8 @@ bool mayScriptAsk(Program &program);
 // A question of a script was answered, or just closed. Whoever closes one after the other can't reach the
 // windows behind them, and may leave instead of the next.
 void questionHasGone(Program &program, bool isAnswered);
-// Asked while a script works, and before the program waits: when scripts have left the user no window for five
-// seconds, the main one comes back. False: it was soon gone again, and the user rather leaves.
+// Asked while a script works, and before the program waits: when scripts have left the user no window for
+// five seconds, the main one comes back. False: it was soon gone again, and the user rather leaves.
 bool bringBackWindow(Program &program);
 
 } // namespace app

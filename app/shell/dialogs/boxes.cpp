@@ -1,8 +1,7 @@
 #include "app/shell/dialogs/boxes.h"
 
 #include "app/shell/books/books.h"
-#include "app/shell/dialogs/dialogs.h"
-#include "app/shell/messages.h"
+#include "app/shell/program.h"
 #include "engine/books/books.h"
 #include "engine/ole/server_wait.h"
 #include "platform/callback.h"

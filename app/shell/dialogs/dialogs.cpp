@@ -93,15 +93,15 @@ void returnKeyboard(Window before) {
     if (const std::vector<Window> left = usableWindows({}); !left.empty()) SetActiveWindow(left.front());
 }
 
-platform::DialogEnd showDialog(Program &program, Window owner,
-                               const std::function<platform::DialogEnd()> &show) {
+platform::DialogEnd askUser(Program &program, Window owner,
+                            const std::function<platform::DialogEnd()> &show) {
     const bool isOfScript = !program.hasBoxOpen && program.runtime.machine->isInScript();
     if (isOfScript && !mayScriptAsk(program)) return {};
     const Window focus = platform::GetFocus();
     const bool isInside = std::exchange(program.hasDialogOpen, true);
     const platform::DialogEnd end = [&] {
         const ScriptPause pause(program);
-        // What comes back to sight must not cover a question of the program's own.
+        // No window that comes back must cover what the program itself wants to know.
         const DisabledWindows others(usableWindows(owner, program.hasBoxOpen));
         return show();
     }();

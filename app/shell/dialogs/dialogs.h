@@ -14,7 +14,8 @@
 
 namespace app {
 
-// The windows of the program that can be used, but one; with `hidden` also those that nobody sees at the moment.
+// The windows of the program that can be used, but one. With `hidden`, also those that may come back to
+// sight.
 std::vector<platform::Window> usableWindows(platform::Window except, bool hidden = false);
 // Whether the user is asked something, or can use a window.
 bool canUserGoOn();
@@ -42,9 +43,10 @@ private:
     platform::Window focus_; // that lost the keyboard by this
 };
 
-// Each modal dialog and message box of the program is shown by this function, whoever wants to show it.
-platform::DialogEnd showDialog(Program &program, platform::Window owner,
-                               const std::function<platform::DialogEnd()> &show);
+// Shows a modal dialog or message box, whoever wants it: they all come through here. A script that asks on
+// and on may be ended instead (stubborn_books.h).
+platform::DialogEnd askUser(Program &program, platform::Window owner,
+                            const std::function<platform::DialogEnd()> &show);
 
 // When others have had the keyboard for a while: the window that had it before gets it back, or one that is
 // left when a script has closed that meanwhile.

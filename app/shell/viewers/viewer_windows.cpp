@@ -172,9 +172,10 @@ void showWithProgram(Program &program) {
 }
 
 bool isInSight(const Program &program) {
-    return !usableWindows({}).empty() || std::ranges::any_of(program.viewers.open(), [](const Viewer *viewer) {
-        return IsWindowVisible(viewer->frame) || viewer->isHiddenWithProgram;
-    });
+    return !usableWindows({}).empty() ||
+           std::ranges::any_of(program.viewers.open(), [](const Viewer *viewer) {
+               return IsWindowVisible(viewer->frame) || viewer->isHiddenWithProgram;
+           });
 }
 
 // ---- Closing ----
