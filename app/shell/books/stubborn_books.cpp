@@ -76,6 +76,7 @@ bool bringBackWindow(Program &program) {
     const uint32_t now = platform::GetTickCount();
     if (!leaving.goneSince) leaving.goneSince = now;
     if (now - *leaving.goneSince < soon) return true;
+    // Scripts had taken it away at once.
     const bool isAgain = leaving.broughtAt && *leaving.goneSince - *leaving.broughtAt <= soon;
     leaving.goneSince = leaving.broughtAt = now;
     Viewer &main = program.viewers.main();
