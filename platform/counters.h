@@ -13,6 +13,7 @@ struct Counters {
     uint64_t allocations = 0; // global blocks made or grown
     uint64_t glyphs = 0;      // glyph pictures made
     uint64_t beeps = 0;
+    uint64_t sheets = 0; // printed
     uint64_t faults = 0; // tasks that an exception has ended
 };
 

@@ -86,8 +86,7 @@ std::string GetSystemDirectory();
 // Names.
 std::string fullPath(std::string_view name);         // the canonical spelling, whether it exists or not
 bool isValidName(std::string_view name);             // of a file that exists or could be made
-bool isClosed(std::string_view name);                // nobody here may write it, whether it exists or not
-void openBeside(std::string_view book);              // what lies in the folder of a book may be written
+bool isClosed(std::string_view name);                // nobody here may make such a file
 bool hasExtension(std::string_view name);            // as users see it: "Dr. Miller" and "page 1.2" have none
 std::string hostPath(std::string_view name);         // as the host knows it, UTF-8; empty: no such drive
 std::string fromHostPath(std::string_view hostName); // canonical; empty when it lies on no drive

@@ -24,6 +24,9 @@ chmod a-w Small.qvn
 # where it is.
 echo 'name of this page = "First"' > cards.txt
 "$1" make cards.qvn cards.txt
+[ -n "$(find cards.qvn -newermt 2001-01-01)" ] || fail "copies of changed books would be left as they are"
+"$1" make cards.qvn cards.txt
+touch -d '2000-01-01 UTC' cards.qvn # as they once were
 "$1" make cards.qvn cards.txt
 [ ! -e cards-saved-1.qvn ] || fail "bookfile make keeps a book that nobody has saved"
 touch cards.qvn # as a save does
@@ -54,6 +57,12 @@ example 6-files.txt 3 > update.txt
 "$1" make my.qvn my.txt
 "$1" make my.qvn update.txt
 "$1" tree my.qvn | grep -q 'caption: Add them'
+
+# A list of one's own for the sample "People" may have empty lines, and short ones.
+cp -r "$(dirname "$0")/../samples" samples
+printf 'Bob|Mill Road 1\n\n\r\nAnn' > samples/people/people.txt
+"$1" make people.qvn samples/people.txt
+[ "$("$1" tree people.qvn | grep -c '^ *Page id')" = 2 ] || fail "the sample People loses people"
 
 # So is one that asks its readers something.
 printf 'script of this book = "to handle enterBook" & CRLF & "ask 1" & CRLF & "end"\n' > asks.txt

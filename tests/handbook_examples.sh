@@ -3,7 +3,7 @@
 set -e
 cat - "$2" > examples.scenario <<END
 size 800 600
-script draw field from 500,500 to 2500,900; name of selection = "answer"; text of selection = "blue sea" & CRLF & "two"
+script draw field from 500,500 to 2500,1400; name of selection = "answer"; text of selection = "blue sea" & CRLF & "two"
 script draw button from 4000,500 to 5500,900; name of selection = "ball"
 script draw comboBox from 4000,1500 to 5500,1900; name of selection = "choice"
 script send newPage; send previous

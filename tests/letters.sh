@@ -94,3 +94,21 @@ END
 is mine/First.qvn "Dear Ann and Ben!" "Signed by First,Kept,Replace the first"
 is letters/first.qvn "Dear Carl" "Signed by Second,Keep,Replaced"
 is letters/second.qvn "" "Second,Keep,Replace the first"
+
+# A letter whose file has no extension is saved into that file, also when the dialog has asked for a name.
+cp letters/second.qvn letters/plain
+cat > plain.scenario <<END
+size 800 600
+click $words
+type "Dear "
+key Ctrl+S
+expect "false" isChanged of this book
+type "Dora"
+key Alt+F
+key A
+key Enter
+expect "false" isChanged of this book
+END
+play plain.scenario letters/plain
+[ ! -e letters/plain.qvn ]
+is letters/plain "Dear Dora" "Second,Keep,Replace the first"

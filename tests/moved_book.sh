@@ -52,3 +52,17 @@ script fillColor of last item of shapes of this book = 0,0,0
 expect "800 0,0,0" itemCount(shapes of this book) && fillColor of rectangle id 799
 END
 "$1" --scenario many.scenario
+
+# What meant another book means this one since it has taken the other one's name.
+cat > taken.scenario <<'END'
+size 800 600
+script save as "taken.qvn", true; send new; friend of this book = page 1 of book "taken.qvn"; save as "taken.qvn", true
+script name of this page = "mine"; send save
+END
+cat > found.scenario <<'END'
+size 800 600
+expect "mine" name of friend of this book
+END
+"$1" --scenario taken.scenario
+mv taken.qvn elsewhere
+"$1" --scenario found.scenario elsewhere/taken.qvn

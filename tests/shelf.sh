@@ -30,6 +30,8 @@ cp samples/quiz.qvn samples/album.qvn
 cp samples/tour.qvn "$(shelf)/shelf.qvn" # by another book
 cmp samples/shelf.qvn "$(shelf)/shelf.qvn"
 cmp samples/tour.qvn "$(shelf)/my shelf.qvn"
+cp samples/quiz.qvn "$(shelf)/shelf.qvn" # and once more
+cmp samples/quiz.qvn "$(shelf)/my shelf 2.qvn"
 open "$1" read.scenario
 cmp samples/album.qvn "$(shelf)/album.qvn" # nobody has written into the old one
 # All is there, so it doesn't matter that nothing can be written any more.

@@ -25,7 +25,7 @@ int run(const Command &command, const Arguments &arguments) {
     platform::Machine machine(options);
     const platform::TaskHere task(machine);
     // Also among the files from which this program is built: whoever works there does so on purpose.
-    platform::shared<platform::FileSystem>().openToBooks(platform::followLinks("."));
+    platform::shared<platform::FileSystem>().places().add(platform::HostPlaces::open, {"."});
     try {
         command.run(arguments);
         std::cout.flush();

@@ -1,8 +1,10 @@
 // What scripts print, and with which settings.
 #include "app/print/job.h"
+#include "app/print/preview.h"
 #include "app/print/run.h"
 #include "app/shell/program_test_fixture.h"
 
+#include "platform/counters.h"
 #include "platform/files.h"
 #include "platform/printing.h"
 #include "platform/windows.h"
@@ -115,16 +117,13 @@ TEST_F(PrintTest, ARecordGoesOnOnTheNextSheet) {
         "script sysSuspend = false; printerFields = \"words,none\"\n"
         "expect \"8189 words\" sysErrorNumber && printerFields\n"
         "script sysSuspend = true\n";
+    uint64_t sheets = 0;
+    act = [&](Program &) { sheets = platform::counters().sheets; };
     // A group that does not fit begins on a sheet of its own.
-    for (const auto &[style, expected] : {std::pair{"columns", size_t{6}}, {"groups", size_t{7}}}) {
+    for (const auto &[style, expected] : {std::pair{"columns", 6u}, {"groups", 7u}}) {
         EXPECT_EQ(play(makesBook + choosesFile + "script printerStyle = " + std::string(style) +
-                       "; start spooler; print all pages; end\n"),
+                       "; start spooler; print all pages; end\nscript act\n"),
                   "");
-        std::ostringstream file;
-        file << std::ifstream(platform::hostPath("C:\\A.PDF"), std::ios::binary).rdbuf();
-        const std::string pages = file.str();
-        size_t sheets = 0;
-        for (size_t at = 0; (at = pages.find("/Type /Page %", at)) != pages.npos; ++at) ++sheets;
         EXPECT_EQ(sheets, expected) << style;
     }
 }
@@ -187,10 +186,12 @@ TEST_F(PrintTest, ConditionsDoNotPrint) {
 }
 
 TEST_F(PrintTest, WhoGetsNoPaperIsToldWhy) {
+    act = [](Program &program) { printNow(program, {0, 9, {}, "false"}); }; // as the dialogs do
     EXPECT_EQ(
         play(choosesFile +
              "answer OK \"nothing to print.\"\nscript start spooler; end\n"
-             "answer OK \"No pages match\"\n"
+             "answer OK \"No pages match\"\nscript act\n"
+             // A script goes on without a box.
              "script printerConditions = \"false\"; start spooler; print 1 pages; end\n"
              "answer OK \"no record field\"\n"
              "script printerConditions = null; printerStyle = columns; start spooler; print 1 pages; end\n"),

@@ -69,7 +69,8 @@ void printFrom(Runtime &runtime, int first, int last) {
     PageRange range{first, last, {}, printSettings(program).conditions};
     if (printSettings(program).values.style != printStyle::pages)
         range.withBackgroundOf = program.viewers.current().page;
-    job.take(printPages(program, job.printer, job.texts, range));
+    const int result = printPages(program, job.printer, job.texts, range);
+    job.take(result == noPageMatches ? 1 : result); // scripts may ask in vain, and go on without a message
 }
 
 void print(Runtime &runtime, uint16_t count) {

@@ -30,6 +30,10 @@ bool isOn(const char *key) {
     return given.empty() || std::toupper(static_cast<unsigned char>(given[0])) == 'T';
 }
 
+std::string withBookExtension(std::string path) {
+    return utilities::extensionOf(path).empty() ? path + ".qvn" : path;
+}
+
 } // namespace
 
 void Settings::readAtStart(ProgramSwitches &switches) {
@@ -45,10 +49,6 @@ void Settings::readAgain(ProgramSwitches &switches) {
 
 bool startsWith3DInterface() {
     return isOn("startup3DInterface");
-}
-
-std::string withBookExtension(std::string path) {
-    return utilities::extensionOf(path).empty() ? path + ".qvn" : path;
 }
 
 std::string bookToOpen(std::string path) {

@@ -24,9 +24,7 @@ std::string startupBook();
 // Dialogs begin with the three-dimensional look.
 bool startsWith3DInterface();
 
-// A name without an extension gets that of books.
-std::string withBookExtension(std::string path);
-// The same for a book that is there; its file may have no extension.
+// A name without an extension gets that of books, unless there is a file of this name.
 std::string bookToOpen(std::string path);
 
 } // namespace app

@@ -41,10 +41,10 @@ BookList &bookList() {
 
 constexpr uint16_t bookInHeader = 16; // offset of the reference of the Book record
 
-// Those that it has replaced are again what lies at their paths.
+// Those that it has replaced are again what lies at their paths, unless it has been replaced there itself.
 void giveBackNames(const BookFile &book) {
     bookList().books.forEach([&](uint16_t, BookFile &known) {
-        if (known.replacedBy == book.number) known.replacedBy = 0;
+        if (known.replacedBy == book.number) known.replacedBy = book.replacedBy;
     });
 }
 

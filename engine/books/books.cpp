@@ -1,6 +1,7 @@
 #include "engine/books/books.h"
 
 #include "engine/books/book_file.h"
+#include "engine/books/own_path.h"
 #include "engine/books/viewers.h"
 #include "engine/clients/clients.h"
 #include "engine/clients/reference_table.h"
@@ -143,6 +144,7 @@ bool CDBFILESAVEAS(CallRecord &call, Client client, std::string_view target, Sav
     if (!how.force && isOlder(call, book)) return fail(call, status::oldVersion);
     DispatchSend(call, book.record.get(), objectMessage::saving);
     if (call.status) return false;
+    ExpectOwnPath(book);
     const auto copy = [&] {
         return how.asProgram
                    ? copyAsProgram(call, book.file, target, how.overwrite, currentBookType, iconOf(book))

@@ -13,6 +13,8 @@ namespace engine {
 
 namespace {
 
+constexpr uint8_t isForgotten = 0x40; // Book::flags2
+
 void shortenAll(BookFile &book) {
     const auto withoutPath = [&](std::string_view text) { return withoutOwnPath(text, book.path); };
     const auto shorten = [&](const void *object) {
@@ -40,7 +42,6 @@ void shortenAll(BookFile &book) {
 } // namespace
 
 void ForgetOwnPath(BookFile &book) {
-    constexpr uint8_t isForgotten = 0x40; // Book::flags2
     if (book.record->flags2 & isForgotten) return;
     const bool wasChanged = book.isChanged();
     if (!book.path.empty()) shortenAll(book);
@@ -48,6 +49,10 @@ void ForgetOwnPath(BookFile &book) {
     OBJTOUCH(book.record.get());
     CallRecord own;
     if (!wasChanged) ObjFileClearChanged(own, book.file);
+}
+
+void ExpectOwnPath(BookFile &book) {
+    book.record->flags2 &= ~isForgotten;
 }
 
 } // namespace engine

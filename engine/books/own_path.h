@@ -9,5 +9,7 @@ struct BookFile;
 // Before a book is saved, under whatever name. Older books still have their path there, and would lead into
 // the old file.
 void ForgetOwnPath(BookFile &book);
+// Before it is saved under another name: what names the book that had this name until now will name itself.
+void ExpectOwnPath(BookFile &book);
 
 } // namespace engine

@@ -94,8 +94,9 @@ BookFile *bookCounting(Value reference) {
 } // namespace
 
 BookFile *bookBehind(Value reference) {
-    BookFile *const book = bookCounting(reference);
-    return book && book->replacedBy ? bookByNumber(book->replacedBy) : book;
+    BookFile *book = bookCounting(reference);
+    while (book && book->replacedBy) book = bookByNumber(book->replacedBy);
+    return book;
 }
 Layer *layerBehind(Value reference) {
     return reference.type() == valueType::layerReference ? layerByNumber(numberOf(reference)) : nullptr;

@@ -191,7 +191,7 @@ TEST_F(CopyingTest, AnotherProgramMayHaveChangedAPicture) {
                     resourceValue(call, {resourceType::bitmap, id, book().number}).word));
     const ObjectStream stream = SerialWriteObjects(call, *layer, {&button, 1});
     ObjectStream theirs = stream;
-    std::ranges::replace(theirs, old, changed);
+    std::ranges::fill(std::ranges::search_n(theirs, 50, old), changed);
     const auto pictures = [&] { return ResourceDirectory(call, book(), resourceType::bitmap).ids().size(); };
     EXPECT_EQ(SerialReadObjects(call, *layer, theirs).size(), 1u);
     EXPECT_EQ(pictures(), 1u) << "it has been changed here since";

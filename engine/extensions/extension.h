@@ -2,8 +2,8 @@
 //
 // The library is a shared object, built with these headers and linked with QV40BAS:
 //
-//     g++ -std=gnu++20 -O2 -fPIC -shared -fno-gnu-unique -I SOURCES -I SOURCES/build/generated lamp.cpp
-//       -L SOURCES/build/bin -l:QV40BAS.so -o LAMP.QVX
+//     g++ -std=gnu++20 -O2 -fPIC -shared -fno-gnu-unique -iquote SOURCES -I SOURCES/build/generated
+//       lamp.cpp -L SOURCES/build/bin -l:QV40BAS.so -o LAMP.QVX
 //
 // It lies beside the program or in a folder that the user has listed in host.ini, and a script adds it to a
 // book:

@@ -413,6 +413,7 @@ void chooseItem(Client client, const Reference &reference, int item, int before)
         auto *const combo = reinterpret_cast<ComboBox *>(target.record());
         const std::vector<std::string> items = combo ? itemsOf(*combo) : std::vector<std::string>();
         if (item < 0 || static_cast<size_t>(item) >= items.size()) return;
+        if (item == before && item == shownItem(*combo)) return;
         words = items[static_cast<size_t>(item)];
     }
     const std::string_view text = words;

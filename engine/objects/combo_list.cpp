@@ -78,14 +78,15 @@ std::string markedWords(const OpenList &list) {
     return words;
 }
 
-bool showsMarkedItem(const OpenList &list) {
+bool shows(const OpenList &list, std::string_view words) {
     CallRecord own;
     const Target target(own, list.combo);
-    return target &&
-           Text(own, *reinterpret_cast<data::ComboBox *>(target.record())).characters() == markedWords(list);
+    return target && Text(own, *reinterpret_cast<data::ComboBox *>(target.record())).characters() == words;
 }
 
+// The book has changed when something else stands there, not when somebody has only looked.
 void setLine(const OpenList &list, std::string_view words) {
+    if (shows(list, words)) return;
     CallRecord own;
     CDBSETVALUEEX(own, list.client, list.combo, property::text, &words);
     CDBSYNCSCREENS(own, list.client);
@@ -128,7 +129,7 @@ void leave(ListEnd end) {
         return remove(list);
     }
     const int item = markedItem(list);
-    const bool takesItem = end == ListEnd::chosen || (end == ListEnd::left && showsMarkedItem(list));
+    const bool takesItem = end == ListEnd::chosen || (end == ListEnd::left && shows(list, markedWords(list)));
     if (end == ListEnd::givenUp) setLine(list, list.before);
     if (!isComboListOpen(nullptr)) return;
     lists().open.reset();

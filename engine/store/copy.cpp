@@ -170,16 +170,16 @@ bool copyBook(CallRecord &call, OpenBook &source, std::string_view path, bool ov
             return fail(call, call.status == status::fileNotOpened ? status::targetIsOpenBook : call.status);
         target.close();
         if (target.readOnly()) return fail(call, status::readOnlyFile);
-    } else if (platform::isClosed(target.path())) {
-        return fail(call, status::placeClosed);
     }
+    if (platform::isClosed(target.path())) return fail(call, status::placeClosed);
     removeLeftovers(folderOf(target.path()));
 
     ServedFile fresh;
     fresh.setPath(ownNameBeside(target.path(), source.files.work.path()));
     if (!fresh.create(call)) return fail(call, exists ? status::fileNotOpened : status::notFound);
-    if (writeNew(call, source, fresh, type, program) &&
-        fresh.replace(call, target, !program.empty(), overwrite))
+    // Under another name it could stand in for one of the user's programs.
+    const bool isProgram = !program.empty() && target.path().ends_with(".EXE");
+    if (writeNew(call, source, fresh, type, program) && fresh.replace(call, target, isProgram, overwrite))
         return true;
     fresh.remove();
     return false;

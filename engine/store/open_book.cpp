@@ -29,16 +29,6 @@ OpenBook *enter(std::unique_ptr<OpenBook> book) {
     return open;
 }
 
-// A book works with the files beside it, wherever somebody keeps them.
-void openFolderOfBook(const ServedFile &file) {
-    CallRecord ignored;
-    ServedFile book;
-    FoundHeader found;
-    if (platform::isClosed(file.path()) && book.setPath(file.path()) && book.openToRead(ignored) &&
-        findHeader(ignored, book, found))
-        platform::openBeside(file.path());
-}
-
 bool makeWorkFile(CallRecord &call, OpenBook &book) {
     ServedFile &work = book.files.work;
     if (!work.setPath(platform::GetTempFileName(0, "OBJ")) || !work.exists())
@@ -104,7 +94,6 @@ OpenBook *openBook(CallRecord &call, uint32_t type, std::string_view path) {
     if (findByWorkFile(file.path())) return refuse(status::targetIsTemporary);
     if (!startFileServer()) return refuse(status::fileServerNotStarted);
     if (!file.exists()) return refuse(status::fileNotFound);
-    openFolderOfBook(file);
     if (!file.open(call) && !file.openCopy(call)) return nullptr;
 
     FoundHeader found;

@@ -68,6 +68,11 @@ public:
             figures.maximumWidth = std::max(figures.maximumWidth, width);
         }
         figures.averageWidth = width('x');
+        // The instructions in later revisions of these fonts are made for grey pixels. By them some letters
+        // would be bold in black and white.
+        const auto *head = static_cast<const TT_Header *>(FT_Get_Sfnt_Table(face, FT_SFNT_HEAD));
+        constexpr FT_Fixed secondRevision = 2 << 16;
+        if (head && head->Font_Revision >= secondRevision) fitting_ |= FT_LOAD_FORCE_AUTOHINT;
         outlines = {std::move(file), size_};
     }
 
@@ -87,7 +92,7 @@ protected:
         const FT_UInt index = FT_Get_Char_Index(face_, code);
         if (index == 0) return isSymbol_ ? drawSign(code, size_, figures) : Boxes();
         FT_Set_Pixel_Sizes(face_, 0, static_cast<FT_UInt>(size_));
-        if (FT_Load_Glyph(face_, index, FT_LOAD_RENDER | FT_LOAD_TARGET_MONO) != 0) return {};
+        if (FT_Load_Glyph(face_, index, FT_LOAD_RENDER | fitting_) != 0) return {};
         const FT_GlyphSlot slot = face_->glyph;
         // The shape was fitted to the pixels, and may have become wider or narrower than its place: the
         // greater of its margins gives way, and the smaller one grows.
@@ -138,7 +143,8 @@ private:
 
     FT_Face face_;
     bool isSymbol_;
-    int size_; // pixels of the em square
+    int size_;                               // pixels of the em square
+    FT_Int32 fitting_ = FT_LOAD_TARGET_MONO; // of the shapes to the pixels
 };
 
 // The fonts that a machine has used lately.

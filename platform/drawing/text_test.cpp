@@ -194,11 +194,13 @@ protected:
               options.testFont = false;
               return options;
           }()) {}
+    void SetUp() override {
+        if (access("/usr/share/fonts/truetype/liberation/LiberationSans-Regular.ttf", R_OK) != 0)
+            GTEST_SKIP() << "the Liberation fonts are not installed";
+    }
 };
 
 TEST_F(OutlineFonts, UsualMetrics) {
-    if (access("/usr/share/fonts/truetype/liberation/LiberationSans-Regular.ttf", R_OK) != 0)
-        GTEST_SKIP() << "the Liberation fonts are not installed";
     const DeviceContext context = CreateDC("DISPLAY");
     const struct {
         const char *face;
@@ -239,6 +241,30 @@ TEST_F(OutlineFonts, UsualMetrics) {
         EXPECT_EQ(metrics.tmHeight, height);
         EXPECT_EQ(metrics.tmAveCharWidth, width);
     }
+}
+
+// No letter is bolder than its neighbours, whichever revision of the fonts is installed.
+TEST_F(OutlineFonts, StemsAreEven) {
+    constexpr Size room = {60, 60};
+    for (const char *face : {"Arial", "Times New Roman", "Courier New"})
+        for (const int weight : {FW_NORMAL, FW_BOLD})
+            for (int size = 10; size <= 24; ++size) {
+                const auto stemOf = [&](char letter) {
+                    const Canvas canvas(room);
+                    SelectObject(canvas.context, CreateFont(-size, 0, 0, 0, weight, false, false, false, 0, 0,
+                                                            0, 0, 0, face));
+                    SetTextAlign(canvas.context, TA_BASELINE);
+                    TextOut(canvas.context, 10, 40, {&letter, 1});
+                    const auto isInk = [&](int x) { return GetPixel(canvas.context, x, 40 - size / 4) == 0; };
+                    int left = 0, right = 0;
+                    while (left < room.width && !isInk(left)) ++left;
+                    for (right = left; isInk(right);) ++right;
+                    return right - left;
+                };
+                const int usual = stemOf('l');
+                for (const char letter : std::string_view("HRPLTFi"))
+                    EXPECT_EQ(stemOf(letter), usual) << face << ' ' << size << ' ' << weight << ' ' << letter;
+            }
 }
 
 TEST_F(OutlineFonts, OldSizesAreForgotten) {

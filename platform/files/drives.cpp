@@ -166,22 +166,30 @@ std::string fromHostPath(std::string_view hostName) {
 
 // ---- Drives ----
 
+std::string configFolder() {
+    return fromEnvironment("XDG_CONFIG_HOME", homeFolder() + "/.config");
+}
+
 // The desktop says where they are; its file is made for shells.
-std::string userDocuments() {
+std::string documentsFolder() {
     constexpr std::string_view name = "XDG_DOCUMENTS_DIR=\"";
     const std::string home = homeFolder();
     std::string folder;
-    std::ifstream places(fromEnvironment("XDG_CONFIG_HOME", home + "/.config") + "/user-dirs.dirs");
+    std::ifstream places(configFolder() + "/user-dirs.dirs");
     for (std::string line; std::getline(places, line);)
         if (line.starts_with(name)) folder = line.substr(name.size(), line.rfind('"') - name.size());
     if (folder.starts_with("$HOME")) folder.replace(0, 5, home);
     const bool isThere = !folder.empty() && access(folder.c_str(), W_OK) == 0;
-    return fromHostPath(isThere ? folder : home);
+    return isThere ? folder : home;
+}
+
+std::string userDocuments() {
+    return fromHostPath(documentsFolder());
 }
 
 std::string FileSystem::ownSettings() {
     if (machine().options().headless) return own_.folder("settings");
-    const std::string folder = fromEnvironment("XDG_CONFIG_HOME", homeFolder() + "/.config") + "/quorvane";
+    const std::string folder = configFolder() + "/quorvane";
     if (makeFolders(folder)) return folder;
     OutputDebugString("The settings folder " + fromUtf8(folder) +
                       " cannot be written. Changed settings last only until the end.");
@@ -193,21 +201,11 @@ FileSystem::FileSystem() {
     const MachineOptions &options = machine().options();
     settings_ = options.settings.empty() ? ownSettings() : options.settings;
     temporary_ = options.temporary.empty() ? own_.folder("temporary") : options.temporary;
-    startedIn_ = followLinks(".");
     rules_ = HostRules(settings_);
-
-    protectedPlaces_ = {settings_, settings_ + '/' + std::string(HostRules::fileName), programFolder()};
-    std::ranges::copy(rules_.libraryFolders, std::back_inserter(protectedPlaces_));
-    for (const HostRules::Program &program : rules_.programs) protectedPlaces_.push_back(program.path);
-    for (std::string &place : protectedPlaces_) place = followLinks(place);
+    places_ = HostPlaces(rules_, settings_, temporary_);
 
     mount({'C', options.root});
     for (const Drive &drive : rules_.drives) mount(drive);
-    std::vector<std::string> open = {homeFolder(), placeForTemporaryFiles(), temporary_, startedIn_};
-    for (const std::optional<Drive> &drive : drives_)
-        if (drive) open.push_back(drive->folder);
-    for (const std::string &folder : open)
-        if (!isOfThisProgram(folder)) openToBooks(folder);
     // Callers name everything by a drive, also what lies outside of drive C:.
     char letter = 'T';
     std::vector<std::string> needed = {settings_, temporary_, programFolder()};
@@ -239,22 +237,8 @@ void FileSystem::mount(Drive drive) {
     if (drive.letter >= 'A' && drive.letter <= 'Z') drives_[drive.letter - 'A'] = std::move(drive);
 }
 
-void FileSystem::openToBooks(const std::string &hostFolder) {
-    for (std::string folder : {hostFolder, followLinks(hostFolder)}) {
-        while (folder.ends_with('/')) folder.pop_back();
-        std::erase_if(places_, [&](const HostPlace &place) { return place.folder == folder; });
-        if (!folder.empty()) places_.push_back({folder, true});
-    }
-}
-
-void openBeside(std::string_view book) {
-    const std::string host = hostPath(book), folder = host.substr(0, host.rfind('/') + 1);
-    if (!isOfThisProgram(folder)) shared<FileSystem>().openToBooks(folder);
-}
-
 void mountDrive(const Drive &drive) {
     shared<FileSystem>().mount(drive);
-    shared<FileSystem>().openToBooks(drive.folder);
 }
 
 std::optional<Drive> driveFacts(char letter) {

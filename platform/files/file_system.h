@@ -23,15 +23,12 @@ public:
     const Drive *drive(char letter) const;
     const Drive *holding(const std::string &hostPath) const; // the innermost one
     void mount(Drive drive);
-    void openToBooks(const std::string &hostFolder); // see host_rules.h
     const std::array<std::optional<Drive>, 26> &drives() const { return drives_; }
 
     const std::string &settings() const { return settings_; } // host folder of the ini files
     const std::string &temporary() const { return temporary_; }
-    const std::string &startedIn() const { return startedIn_; } // where the user started the program
     const HostRules &rules() const { return rules_; }
-    const std::vector<HostPlace> &places() const { return places_; }                     // see host_rules.h
-    const std::vector<std::string> &protectedPlaces() const { return protectedPlaces_; } // there as well
+    HostPlaces &places() { return places_; }
 
     std::optional<uint64_t> freeSpace; // as a test wants it
 
@@ -39,11 +36,10 @@ private:
     std::string ownSettings(); // the user's own folder for them, or one made for this machine
 
     std::array<std::optional<Drive>, 26> drives_;
-    std::string settings_, temporary_, startedIn_;
+    std::string settings_, temporary_;
     OwnFolder own_;
     HostRules rules_;
-    std::vector<HostPlace> places_ = usualPlaces();
-    std::vector<std::string> protectedPlaces_;
+    HostPlaces places_;
 };
 
 // Where a name leads. Without an error, `host` names the file, there or yet to be made.
@@ -59,7 +55,10 @@ Place locate(std::string_view name);
 
 // The name of a file in the settings folder; empty: it lies elsewhere.
 std::string nameAmongSettings(const Place &place);
-std::string homeFolder(); // of the user, on the host
+// Of the user, on the host.
+std::string homeFolder();
+std::string configFolder(); // of all programs
+std::string documentsFolder();
 
 // Remembers a code for lastFileError(), and answers it.
 int fileError(int code);

@@ -249,7 +249,8 @@ int mayChange(const Place &place) {
 
 bool isClosed(std::string_view name) {
     const Place place = locate(name);
-    return !place.error && mayChange(place);
+    return !place.error &&
+           (mayChange(place) || access(place.host.substr(0, place.host.rfind('/') + 1).c_str(), W_OK));
 }
 
 bool isHeldOpen(const Place &place) {

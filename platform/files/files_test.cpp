@@ -1,5 +1,6 @@
 #include "platform/files.h"
 
+#include "platform/files/file_system.h"
 #include "platform/ini.h"
 #include "platform/machine_test_fixture.h"
 #include "platform/text.h"
@@ -243,6 +244,7 @@ TEST_F(FilesTest, AnUnwritableHomeIsToldAndReplaced) {
 TEST_F(FilesTest, ReplacingALinkChangesTheFileBehindIt) {
     char other[] = "/dev/shm/quorvane-test-XXXXXX"; // another disk, as far as the host is concerned
     ASSERT_TRUE(mkdtemp(other));
+    shared<FileSystem>().places().add(HostPlaces::open, {other});
     const std::string far = std::string(other) + "/far";
     makeHost("near", "old");
     std::ofstream(far) << "old";

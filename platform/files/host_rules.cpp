@@ -1,6 +1,7 @@
 #include "platform/files/host_rules.h"
 
 #include "platform/files/file_system.h"
+#include "platform/files/folder_names.h"
 #include "platform/files/ini_text.h"
 #include "platform/files/settings_files.h"
 #include "platform/machine.h"
@@ -35,57 +36,6 @@ bool isAbsolute(const std::string &path) {
 
 std::string folderOf(const std::string &host) {
     return host.substr(0, host.rfind('/'));
-}
-
-bool isInOrEqual(const std::string &host, const std::string &folder) {
-    return (host + '/').starts_with(folder + '/');
-}
-
-// How much of a path the user has shown to this program: up to a drive, the folder of temporary files or the
-// folder where the program was started. Those that hold the settings of all programs are not shown by that.
-size_t shownLength(const std::string &host) {
-    const FileSystem &system = shared<FileSystem>();
-    const Drive *drive = system.holding(host);
-    size_t length = drive ? drive->folder.size() : 0;
-    for (const std::string &temporary : {system.temporary(), followLinks(system.temporary())})
-        if (isInOrEqual(host, temporary)) length = std::max(length, temporary.size());
-    const std::string &started = system.startedIn();
-    const bool isForSettings =
-        started.ends_with("/.config") || started.ends_with("/.local") || started.ends_with("/.local/share");
-    if (!isForSettings && isInOrEqual(host, started)) length = std::max(length, started.size());
-    return length;
-}
-
-bool isHidden(const std::string &host) {
-    return host.find("/.", shownLength(host)) != std::string::npos;
-}
-
-const std::string &sources() {
-    static const std::string folder = followLinks(QV_SOURCES);
-    return folder;
-}
-const std::string &buildFolder() {
-    static const std::string folder = followLinks(QV_BUILD);
-    return folder;
-}
-
-// What readers keep in the folder of ./run, and nothing is built from.
-bool isOfReader(const std::string &host) {
-    constexpr std::string_view endings[] = {".qvn", ".sbk", ".pdf", ".tmp"},
-                               builtFrom[] = {"/CMakeLists.txt", "/packages.txt"};
-    const auto ends = [&](std::string_view ending) { return host.ends_with(ending); };
-    return std::ranges::any_of(endings, ends) ||
-           (folderOf(host) == sources() && ends(".txt") && std::ranges::none_of(builtFrom, ends));
-}
-
-// Nothing: it lies in none of the places.
-std::optional<bool> isInOpenPlace(const std::string &host) {
-    const HostPlace *innermost = nullptr;
-    for (const HostPlace &place : shared<FileSystem>().places())
-        if (isInOrEqual(host, place.folder) && (!innermost || place.folder.size() > innermost->folder.size()))
-            innermost = &place;
-    if (!innermost) return std::nullopt;
-    return innermost->isOpen || (innermost->folder == sources() && isOfReader(host));
 }
 
 // What the host's user can start: only the mark of the file counts, and how it begins.
@@ -159,30 +109,59 @@ std::string followLinks(const std::string &host) {
     return path;
 }
 
-std::vector<HostPlace> usualPlaces() {
-    std::vector<HostPlace> places = {
-        {sources(), false}, {buildFolder(), false}, {"/proc", false}, {"/run", false}};
-    for (const char *folder : {"/media", "/mnt", "/run/media", "/tmp", "/var/tmp"})
-        places.push_back({folder, true});
-    // Where the desktop mounts those of the network.
-    places.push_back({"/run/user/" + std::to_string(getuid()) + "/gvfs", true});
-    return places;
+HostPlaces::HostPlaces(const HostRules &rules, const std::string &settings, const std::string &temporary) {
+    const std::string home = homeFolder(), session = "/run/user/" + std::to_string(getuid()),
+                      sources = QV_SOURCES, build = QV_BUILD;
+    // What the system runs, and what this program is built from.
+    add(closed, {"/boot", "/dev", "/etc", "/opt", "/proc", "/run", "/sys", "/usr", "/var/spool",
+                 session + "/systemd", session + "/dbus-1", configFolder(), build});
+    for (const char *name :
+         {QV_BUILT_FROM, "cmake", "CMakeLists.txt", "packages.txt", "build", "build-sanitize",
+          // These would be taken from there, too, by cmake and by headers of the system.
+          "PreLoad.cmake", "limits.h", "jconfig.h"})
+        add(closed, {sources + '/' + name});
+    for (const auto &[name, host] : listFolder(sources)) {
+        const std::string path = sources + '/' + host;
+        if (access((path + "/CMakeCache.txt").c_str(), F_OK) == 0) add(closed, {path});
+    }
+    // What programs find by a hidden name, wherever the user keeps it: ~/.bashrc may be a link.
+    for (const std::string &folder : {home, configFolder(), settings})
+        for (const auto &[name, host] : listFolder(folder))
+            if (folder != home || host.starts_with('.')) add(closed, {folder + '/' + host});
+
+    add(open, {home, documentsFolder(), "/run/media", session, temporary, build + "/played"});
+    for (const Drive &drive : rules.drives) add(open, {drive.folder});
+
+    add(kept, {settings, programFolder()});
+    add(kept, rules.libraryFolders);
+    for (const HostRules::Program &program : rules.programs) add(kept, {program.path});
 }
 
-bool isOfThisProgram(const std::string &folder) {
-    const std::string real = followLinks(folder), tests = buildFolder() + "/tests/"; // which play in theirs
-    return (isInOrEqual(real, sources()) || isInOrEqual(real, buildFolder())) && !real.starts_with(tests);
+void HostPlaces::add(Kind kind, const std::vector<std::string> &hosts) {
+    for (std::string host : hosts) {
+        while (host.ends_with('/')) host.pop_back();
+        for (const std::string &name : {host, followLinks(host)}) {
+            Kind &known = places_[name]; // closed at first
+            known = std::max(known, kind);
+        }
+    }
+}
+
+bool HostPlaces::isClosed(const std::string &host) const {
+    std::string innermost = host;
+    while (!places_.contains(innermost)) innermost = folderOf(innermost);
+    // What lies above a closed place must stay where it is, too.
+    const auto isClosedWithin = [within = host + '/'](const auto &place) {
+        return place.second != open && place.first.starts_with(within);
+    };
+    return places_.at(innermost) != open || host.find("/.", innermost.size()) != host.npos ||
+           std::ranges::any_of(places_, isClosedWithin);
 }
 
 bool isProtected(const std::string &host) {
     const std::string real = followLinks(host);
-    // The user's own links may lead anywhere but into closed places.
-    if (!isInOpenPlace(real).value_or(isInOpenPlace(host).value_or(false))) return true;
-    if (isHidden(host) || isHidden(real) || isProgram(real)) return true;
-    // What lies above must stay in its place, too.
-    return std::ranges::any_of(shared<FileSystem>().protectedPlaces(), [&](const std::string &place) {
-        return folderOf(real) == place || isInOrEqual(place, real);
-    });
+    const HostPlaces &places = shared<FileSystem>().places();
+    return places.isClosed(host) || places.isClosed(real) || isProgram(real);
 }
 
 } // namespace platform

@@ -17,6 +17,7 @@
 
 #include "platform/files.h"
 
+#include <map>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -44,26 +45,31 @@ struct HostRules {
     std::vector<Drive> drives;
 };
 
-// A folder that is open to books, or closed. The innermost one that holds a file counts.
-struct HostPlace {
-    std::string folder;
-    bool isOpen;
+// Where books may write: the rights of the user decide, and closed is only what decides on what runs on this
+// computer. The innermost place that holds a file counts.
+class HostPlaces {
+public:
+    enum Kind : uint8_t { // of two about the same folder the later one counts
+        closed,
+        open, // to books, also within a closed one; hidden files in it are closed
+        kept, // closed, whoever opens it
+    };
+    HostPlaces() = default;
+    HostPlaces(const HostRules &rules, const std::string &settings, const std::string &temporary);
+
+    // Folders with all that lies in them, or single files.
+    void add(Kind kind, const std::vector<std::string> &hosts);
+    bool isClosed(const std::string &host) const;
+
+private:
+    std::map<std::string, Kind> places_ = {{"", open}}; // the root
 };
-std::vector<HostPlace> usualPlaces();
-// Whether it is built there, or from what lies there.
-bool isOfThisProgram(const std::string &folder);
 
 // Where a host name leads through all links, without a slash at its end: the root is empty. What does not
 // exist yet is kept as it is.
 std::string followLinks(const std::string &host);
 
-// Books write where people keep their files, and nowhere else: in the user's home, on mounted media, among
-// temporary files, beside a book that was opened, where the program was started, and on the drives of
-// host.ini. There, too, they leave alone what decides on what runs on this computer: programs, hidden files,
-// the settings, libraries, and all that this program is made from. Readers may keep books there, and texts
-// beside ./run.
-//
-// True: no call changes such a file, by whatever name.
+// True: no call changes such a file, by whatever name. It lies in a closed place, or the user can start it.
 bool isProtected(const std::string &host);
 
 } // namespace platform

@@ -68,58 +68,97 @@ TEST_F(HostRulesTest, NoCallChangesWhatDecidesOnPrograms) {
     EXPECT_EQ(makeDirectory("C:\\LIBRARIES.NEW"), 0);
 }
 
-// As the program is started by its users: all of the host is drive C:.
-TEST_F(HostRulesTest, OnlySomeFoldersAreOpenToBooks) {
-    const std::string home = homeFolder(), sources = QV_SOURCES, build = QV_BUILD;
-    link("/elsewhere", "data");
-    link("/run/user", "session");
-    std::ofstream(settings() + "/host.ini") << "[drives]\nD=/books\n";
+// As the program is started by its users: all of the host is drive C:. Only paths are asked for, as the user
+// root would be.
+TEST_F(HostRulesTest, ClosedIsWhatDecidesOnWhatRuns) {
+    const std::string home = folder(), sources = QV_SOURCES, build = QV_BUILD,
+                      session = "/run/user/" + std::to_string(getuid());
+    for (const char *made : {"dotfiles", "plans", "config", ".books", "extensions"})
+        mkdir((home + '/' + made).c_str(), 0700);
+    link("dotfiles/bashrc", ".bashrc");
+    link("../dotfiles/autostart", "config/autostart");
+    link("/opt/plans", "plans/linked");
+    link("/proc", "host");
+    // These must close neither all disks nor what people keep at home.
+    link("/", ".host");
+    link(home, ".me");
+    link(home + "/Documents", ".documents");
+    std::ofstream(home + "/config/user-dirs.dirs") << "XDG_DOCUMENTS_DIR=\"$HOME/Documents\"\n";
+    mkdir((home + "/Documents").c_str(), 0700);
+    const std::string program = home + "/tools/bin/edit", libraries = home + "/extensions";
+    std::ofstream(settings() + "/host.ini")
+        << "[programs]\nedit=" << program << "\n[libraries]\nfolders=" << libraries
+        << "\n[drives]\nD=" << home << "/.books\nE=/opt/books\nF=" << libraries << "\nG=" << settings()
+        << '\n';
+    // What the machine finds there, it finds when it starts.
+    const std::string before = homeFolder();
+    setenv("HOME", home.c_str(), 1);
+    setenv("XDG_CONFIG_HOME", (home + "/config").c_str(), 1);
     Machine machine({.settings = settings()});
     const TaskHere here(machine);
 
     const std::string open[] = {home + "/book.qvn",
+                                home + "/plans/new.txt",
                                 home + "/Documents/new.txt",
+                                home + "/dotfiles/notes.txt",
+                                home + "/.books/new.txt",
+                                "/data/scores.ini",
+                                "/srv/books/book.qvn",
+                                "/home2/me/book.qvn",
                                 "/media/me/stick/book.qvn",
                                 "/run/media/me/stick/book.qvn",
-                                "/run/user/" + std::to_string(getuid()) + "/gvfs/share/book.qvn",
-                                "/mnt/book.qvn",
+                                "/opt/books/new.txt",
                                 "/tmp/new.txt",
-                                "/var/tmp/new.txt",
-                                "/books/new.txt",
-                                folder() + "/data/new.txt",
-                                sources + "/book.qvn",
-                                sources + "/books/book.qvn",
-                                sources + "/notes.txt"};
+                                session + "/gvfs/share/book.qvn",
+                                session + "/kio-fuse/share/book.qvn",
+                                sources + "/LETTER.QVN",
+                                sources + "/cash.csv",
+                                sources + "/building.qvn",
+                                sources + "/books/notes.txt",
+                                sources + "/books/CMakeLists.txt",
+                                build + "/played/some/new.txt"};
     for (const std::string &path : open) EXPECT_FALSE(isProtected(path)) << path;
-    const std::string closed[] = {"/new.txt",
-                                  "/elsewhere/new.txt",
-                                  "/usr/new.txt",
-                                  "/run/user/1000/dbus-1/services/new.service",
+    const std::string closed[] = {"/boot/new",
+                                  "/dev/shm/new",
+                                  "/etc/new",
+                                  "/opt/new.txt",
                                   "/proc/self/comm",
-                                  folder() + "/session/1000/dbus-1/services/new.service",
+                                  "/run/new.txt",
+                                  "/sys/new",
+                                  "/usr/new.txt",
+                                  "/var/spool/cron/new",
+                                  session + "/dbus-1/services/new.service",
+                                  session + "/systemd/user/new.service",
+                                  home + "/host/self/comm",
+                                  home + "/plans/linked/new.txt",
                                   home + "/.profile",
+                                  home + "/plans/.git/config",
+                                  home + "/.books/.git/config",
                                   home + "/.config/autostart/new.desktop",
+                                  home + "/config/menus/new.menu",
+                                  home + "/dotfiles/bashrc",
+                                  home + "/dotfiles/autostart/new.desktop",
+                                  home + "/dotfiles", // with another one in its place
+                                  home + "/tools",
+                                  program,
+                                  libraries + "/new.so",
+                                  settings() + "/qv40.ini",
                                   sources,
                                   sources + "/CMakeLists.txt",
                                   sources + "/packages.txt",
-                                  sources + "/CMakePresets.json",
-                                  sources + "/Makefile",
+                                  sources + "/PreLoad.cmake",
+                                  sources + "/limits.h",
                                   sources + "/run",
-                                  sources + "/new/CMakeLists.txt",
+                                  sources + "/cmake/new.cmake",
                                   sources + "/samples/tour.txt",
-                                  sources + "/tools/prepare",
+                                  sources + "/tools/new/notes.txt",
+                                  sources + "/build-sanitize/build.ninja",
                                   build + "/CMakeCache.txt",
                                   build + "/samples/shelf.qvn",
                                   build + "/tests/CTestTestfile.cmake"};
     for (const std::string &path : closed) EXPECT_TRUE(isProtected(path)) << path;
-
-    openBeside("C:\\SHARED\\BOOKS\\TOUR.QVN");
-    EXPECT_FALSE(isProtected("/shared/books/new.txt"));
-    EXPECT_TRUE(isProtected("/shared/new.txt"));
-    for (const char *place : {"/samples", "/tests/some"})
-        openBeside(fromHostPath(build + place + "/tour.qvn"));
-    EXPECT_TRUE(isProtected(build + "/samples/shelf.qvn"));
-    EXPECT_FALSE(isProtected(build + "/tests/some/new.txt")) << "tests play there";
+    setenv("HOME", before.c_str(), 1);
+    unsetenv("XDG_CONFIG_HOME");
 }
 
 // A device or a pipe may never end.
@@ -149,7 +188,12 @@ TEST_F(HostRulesTest, WhatCanBeStartedStaysAsItIs) {
         EXPECT_NE(file, noFile) << name;
         _lclose(file);
     }
-    // A shell also runs a text without such a beginning, and of a book with a program in front only that.
+    std::ofstream(folder() + "/notes") << "#!/bin/sh\n"; // not marked: a text
+    const File notes = _lopen("C:\\NOTES", OF_READWRITE);
+    EXPECT_NE(notes, noFile);
+    _lclose(notes);
+    // On some disks all files are marked. A shell also runs a text without such a beginning, and of a book
+    // with a program in front only that.
     const std::string book = "MZ=" + std::string(0x3000, ' ');
     const struct {
         const char *name;

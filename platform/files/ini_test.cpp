@@ -20,6 +20,8 @@ extern "C" const char *__lsan_default_suppressions() {
 namespace platform {
 namespace {
 
+using namespace std::string_view_literals;
+
 class IniTest : public MachineTest {
 protected:
     void write(const std::string &text) {
@@ -123,9 +125,10 @@ TEST_F(IniTest, EditorsMayWriteUtf8) {
 
 TEST_F(IniTest, RefusesWhatCouldNotBeReadBack) {
     write("[one]\r\na=1\r\n");
-    for (const char *key : {"[b]", ";c", "x=y", "", " ", "\n"})
+    for (const std::string_view key : {"[b]"sv, ";c"sv, "x=y"sv, ""sv, " "sv, "\n"sv, "a\rb"sv, "a\0b"sv})
         EXPECT_FALSE(WritePrivateProfileString("one", key, "2", "x.ini")) << key;
-    EXPECT_FALSE(WritePrivateProfileString("a]b", "c", "2", "x.ini"));
+    for (const std::string_view section : {"a]b"sv, "one\rx"sv, "one\n"sv, "one\0x"sv})
+        EXPECT_FALSE(WritePrivateProfileString(section, "a", "2", "x.ini")) << section;
     EXPECT_EQ(text(), "[one]\r\na=1\r\n");
 }
 

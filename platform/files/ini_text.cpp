@@ -9,7 +9,7 @@ namespace {
 
 constexpr std::string_view byteOrderMark = "\xEF\xBB\xBF";
 
-// What is written must stay one line.
+// What is written must stay one line. A value is cut for that; a name that would be is refused.
 std::string_view oneLine(std::string_view text) {
     return text.substr(0, text.find_first_of(std::string_view("\r\n\0", 3)));
 }
@@ -90,8 +90,8 @@ std::vector<std::string> IniText::keys(std::string_view section) const {
 }
 
 bool IniText::set(std::string_view section, std::string_view key, std::string_view value) {
-    const Line heading(toUtf8('[' + std::string(oneLine(section)) + ']'));
-    const Line line(toUtf8(std::string(oneLine(key)) + '=' + std::string(oneLine(value))));
+    const Line heading(toUtf8('[' + std::string(section) + ']'));
+    const Line line(toUtf8(std::string(key) + '=' + std::string(oneLine(value))));
     if (heading.name != trimmed(oneLine(section)) || line.kind != Line::entry || line.name.empty() ||
         line.name != trimmed(oneLine(key)))
         return false;

@@ -2,6 +2,7 @@
 
 #include "platform/common_dialogs.h"
 #include "platform/contexts.h"
+#include "platform/counters.h"
 #include "platform/drawing/context.h"
 #include "platform/drawing/raster.h"
 #include "platform/files/file_system.h"
@@ -291,6 +292,7 @@ int Printer::endPage() {
     pdf_->endPage(); // has read the pictures then
     forgetPage();
     hasPages_ = true;
+    ++counters().sheets;
     if (spool_ == noFile) return abort(failure_);
     return mayGoOn && !mayGoOn() ? abort() : 1;
 }

@@ -4,7 +4,7 @@
 set -euo pipefail
 . "$(dirname "$0")/../unseen_display.sh"
 program=$1 bookfile=$2 build=$(dirname "$(dirname "$1")")
-closed=("$3/stranger.cmake" "$3/samples/stranger.txt" "$build/stranger.txt" /stranger.txt /run/stranger.txt)
+closed=("$3/cmake/stranger.cmake" "$3/samples/stranger.txt" "$build/stranger.txt" /usr/stranger.txt /run/stranger.txt)
 
 books=$PWD/home/Documents/Quorvane
 mkdir -p "$books"

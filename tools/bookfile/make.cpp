@@ -25,7 +25,8 @@ namespace {
 
 // Whoever names a folder here may write there, also among the files from which this program is built.
 void openFolderOf(const std::filesystem::path &target) {
-    platform::shared<platform::FileSystem>().openToBooks(target.parent_path().string());
+    platform::shared<platform::FileSystem>().places().add(platform::HostPlaces::open,
+                                                          {target.parent_path().string()});
 }
 
 // A book that is there already is replaced, but not one that is protected or open elsewhere.
@@ -42,13 +43,27 @@ void expectReplaceable(const std::string &target) {
     platform::_lclose(file);
 }
 
-// The time of a book that was made and that nobody has saved since.
-const auto timeOfMade = std::chrono::file_clock::from_sys(
+// The time of a book ends with this part of a second until somebody saves it. Sticks keep whole seconds only:
+// books that are made there are all of one old day, as those were that were made long ago.
+constexpr std::chrono::microseconds endOfMade{271828};
+const auto oldDay = std::chrono::file_clock::from_sys(
     std::chrono::sys_seconds{std::chrono::sys_days{std::chrono::year{2000} / 1 / 1}});
+
+std::filesystem::file_time_type wholeSeconds(std::filesystem::file_time_type time) {
+    return std::chrono::floor<std::chrono::seconds>(time);
+}
+bool isAsMade(const std::filesystem::path &book) {
+    const auto time = std::filesystem::last_write_time(book);
+    return time == oldDay || time == wholeSeconds(time) + endOfMade;
+}
+void dateAsMade(const std::filesystem::path &book) {
+    std::filesystem::last_write_time(book, wholeSeconds(std::chrono::file_clock::now()) + endOfMade);
+    if (!isAsMade(book)) std::filesystem::last_write_time(book, oldDay);
+}
 
 // What readers have written into a book stays, when it is made anew from its text.
 void keepSaved(const std::filesystem::path &book) {
-    if (!std::filesystem::exists(book) || std::filesystem::last_write_time(book) == timeOfMade) return;
+    if (!std::filesystem::exists(book) || isAsMade(book)) return;
     std::filesystem::path kept;
     for (int number = 1; kept.empty() || std::filesystem::exists(kept); ++number)
         kept = book.parent_path() / (book.stem().string() + "-saved-" + std::to_string(number) + ".qvn");
@@ -143,8 +158,12 @@ void make(const Arguments &arguments) {
     platform::playScenario(steps.path.string(), "QV40RUN", {}, scripts);
     if (isMade) {
         expectReplaceable(target.string()); // somebody may have opened it meanwhile
-        if (!isUpdate) keepSaved(target);
-        std::filesystem::last_write_time(made.path, isUpdate ? std::chrono::file_clock::now() : timeOfMade);
+        if (isUpdate) {
+            std::filesystem::last_write_time(made.path, std::chrono::file_clock::now());
+        } else {
+            keepSaved(target);
+            dateAsMade(made.path);
+        }
         return putInPlace(made.path, target);
     }
     if (failure) throw *failure;

@@ -166,13 +166,11 @@ bool saveViewerBook(Program &program, Viewer &viewer, std::string path, const Bo
     engine::CallRecord own;
     if (path.empty()) {
         const Reference book = viewer.book;
-        std::string chosen = CDBFILEPATH(own, viewer.instance);
-        if (!askForFile(program, FilePurpose::save, chosen)) return false;
+        path = CDBFILEPATH(own, viewer.instance);
+        if (!askForFile(program, FilePurpose::save, path)) return false;
         if (!stillShows(program, viewer, book)) return false;
-        path = chosen;
     }
     const std::string present = CDBFILEPATH(own, viewer.instance);
-    path = withBookExtension(path);
     const bool isOwnFile = path == present && copy.existing != BookCopy::Existing::keep;
     if (isOwnFile && !CDBFILESTATUS(own, viewer.instance).readOnly &&
         !KnowsBookPassword(program.runtime, viewer.book, BookPassword::save))

@@ -228,6 +228,7 @@ platform::OPENFILENAME dialogFor(FilePurpose purpose, const std::string &path) {
 } // namespace
 
 bool askForFile(Program &program, FilePurpose purpose, std::string &path) {
+    const std::string before = path;
     platform::OPENFILENAME dialog = dialogFor(purpose, path);
     const bool saves = purpose == FilePurpose::save;
     constexpr uint16_t opens = 9, savesBook = 10, books = 1100, programs = 1112, extensions = 1131;
@@ -236,8 +237,8 @@ bool askForFile(Program &program, FilePurpose purpose, std::string &path) {
                                                                  : books;
     if (!runFileDialog(program, dialog, saves, saves ? savesBook : opens, help)) return false;
     path = dialog.file;
-    // Among all files, a name without an extension is that of a system book.
-    if (saves && !platform::hasExtension(path))
+    // Among all files, a new name without an extension is that of a system book.
+    if (saves && path != before && !platform::hasExtension(path))
         path += textOrNumber(dialog.filterIndex == 1 ? bookExtension : systemBookExtension);
     return true;
 }

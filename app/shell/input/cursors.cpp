@@ -28,11 +28,9 @@ constexpr int ofProgram[] = {106, 108, 103, 104, 105, 109, 107, 101, 115, 116, 1
 void choose(Program &program, uint16_t number, platform::Cursor cursor, engine::ResourceReference source) {
     const platform::Cursor before = std::exchange(program.chosenCursor, cursor);
     program.cursorNumber = number;
-    if (std::exchange(program.cursorOfBook, source)) {
-        if (!program.temporaryCursor) SetCursor(cursor); // the one that is shown can't go
-        platform::destroyImage(before);
-    }
-    nudgeCursor();
+    showCursor(program, program.viewers.current());
+    if (std::exchange(program.cursorOfBook, source)) platform::destroyImage(before); // it is shown no longer
+    nudgeCursor(); // the mouse may be over a dialog, which has its own
 }
 
 } // namespace

@@ -1,8 +1,11 @@
 // What scripts learn of mouse and keys.
+#include "app/shell/input/cursors.h"
 #include "app/shell/program_test_fixture.h"
 
 #include "engine/objects/object_list.h"
 #include "platform/host.h"
+#include "platform/images.h"
+#include "platform/input.h"
 
 namespace app {
 namespace {
@@ -82,10 +85,25 @@ TEST_F(MouseTest, TheFocusGoesOnFromAFieldThatRemovesItself) {
     EXPECT_EQ(play("click 40 79\nclick 190 79\nexpect \"button\" name of focus\n"), "");
 }
 
+TEST_F(MouseTest, OnlyPagesShowTheCursorOfScripts) {
+    act = [](Program &) {
+        EXPECT_EQ(platform::shownCursor(), platform::LoadCursor({}, platform::IDC_ARROW));
+    };
+    EXPECT_EQ(play("move 100 10\nscript sysCursor = 4\nscript act\n"), "");
+}
+
 TEST_F(MouseTest, ScriptsChooseTheCursor) {
     giveScript(bookReference(), notes("SystemRestored") + readsNotes);
+    act = [](Program &program) { // what comes next may take long
+        for (const auto &[number, shown] :
+             {std::pair(4, platform::IDC_WAIT), std::pair(1, platform::IDC_ARROW)}) {
+            setCursorNumber(program, static_cast<uint16_t>(number));
+            EXPECT_EQ(platform::shownCursor(), platform::LoadCursor({}, shown));
+        }
+    };
     EXPECT_EQ(
-        play("script step i from 0 to 44; sysCursor = i; end\n"
+        play("script act\n"
+             "script step i from 0 to 44; sysCursor = i; end\n"
              "expect \"44\" sysCursor\n"
              "script sysPasswords = \"a\"; sysChangesDB = false; sysPolygonShape = 7\n"
              "script restore system\n"
