@@ -110,7 +110,7 @@ TEST_F(ProgramTest, AChangedBookAsksBeforeItCloses) {
 }
 
 // The user is asked whether to leave a script that asks on (stubborn_book.scenario), not when they have
-// called for each question themselves, whether by clicks, keys or menus.
+// called for each question themselves, whether by clicks, keys or menus, or had some time in between.
 TEST_F(ProgramTest, MessagesMayBeClosedOneAfterTheOther) {
     std::string script;
     for (const char *message : {"buttonClick", "keyChar", "find", "next"})
@@ -120,6 +120,8 @@ TEST_F(ProgramTest, MessagesMayBeClosedOneAfterTheOther) {
     std::string steps;
     for (const char *call : {"click 200 200", "key A", "key Ctrl+F", "key Alt+P\nkey N"})
         for (int i = 0; i < 5; ++i) steps += std::string(call) + "\nkey Escape\n";
+    steps += "script step i from 1 to 2; request i; end; pause 6 seconds; request \"Go on?\"\n"
+             "key Escape\nkey Escape\nwait 6000\nkey Escape\n";
     testing::internal::CaptureStdout();
     const std::string errors = play(steps + "boxes\nexpect \"20\" asked()\n");
     EXPECT_EQ(testing::internal::GetCapturedStdout(), "");

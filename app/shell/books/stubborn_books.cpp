@@ -18,6 +18,7 @@ constexpr uint32_t soon = 5000;
 bool wantsToLeaveByForce(Program &program) {
     constexpr uint16_t leaveAllTheSame = 7102;
     const unsigned style = platform::MB_YESNO | platform::MB_DEFBUTTON2 | platform::MB_ICONQUESTION;
+    program.leaving.closedQuestions = 0;
     return program.leaving.isByForce = showMessage(leaveAllTheSame, style) == platform::IDYES;
 }
 
@@ -42,12 +43,13 @@ bool leaveIfScriptsAgree(Program &program, const std::function<bool()> &tell) {
 }
 
 bool mayScriptAsk(Program &program) {
+    if (!program.runtime.machine->isInScript()) return true;
     Leaving &leaving = program.leaving;
     if (!leaving.isCertain) {
-        if (leaving.closedQuestions <= fewQuestions) return true;
-        leaving.closedQuestions = 0;
-        if (!wantsToLeaveByForce(program)) return true;
-        leaving.isWanted = true;
+        const bool isNext = platform::GetTickCount() - leaving.closedAt <= soon;
+        if (leaving.closedQuestions <= fewQuestions || !isNext) return true;
+        // While the system asks something itself, the user can't be asked this, and waits.
+        if (!program.hasBoxOpen && !(leaving.isWanted = wantsToLeaveByForce(program))) return true;
     }
     program.runtime.errors.leavesAll = true; // whatever script wants to go on, it ends
     engine::setSilentError(program.runtime.call);

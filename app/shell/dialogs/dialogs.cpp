@@ -95,18 +95,15 @@ void returnKeyboard(Window before) {
 
 platform::DialogEnd askUser(Program &program, Window owner,
                             const std::function<platform::DialogEnd()> &show) {
-    const bool isOfScript = !program.hasBoxOpen && program.runtime.machine->isInScript();
-    if (isOfScript && !mayScriptAsk(program)) return {};
+    if (!mayScriptAsk(program)) return {};
     const Window focus = platform::GetFocus();
-    const bool isInside = std::exchange(program.hasDialogOpen, true);
     const platform::DialogEnd end = [&] {
         const ScriptPause pause(program);
         // No window that comes back must cover what the program itself wants to know.
         const DisabledWindows others(usableWindows(owner, program.hasBoxOpen));
         return show();
     }();
-    program.hasDialogOpen = isInside;
-    if (isOfScript) questionHasGone(program, !end.isClosed);
+    if (program.runtime.machine->isInScript()) questionHasGone(program, !end.isClosed);
     returnKeyboard(focus);
     return end;
 }
@@ -126,11 +123,14 @@ auto runModal(Program &program, uint16_t context, uint16_t help, const Run &run)
     constexpr uint16_t lowMemory = 4014;
     const utilities::HelpPlace place(context, help);
     const Window owner = ownerOfDialogs(program);
+    const bool isInside = std::exchange(program.hasDialogOpen, true);
     for (;;) {
         const auto [isDone, value] = run(owner);
         if (isDone || showError(lowMemory, platform::MB_RETRYCANCEL | platform::MB_ICONEXCLAMATION) !=
-                          platform::IDRETRY)
+                          platform::IDRETRY) {
+            program.hasDialogOpen = isInside;
             return value;
+        }
     }
 }
 
