@@ -246,13 +246,15 @@ static std::string inOneLine(std::string path) {
 }
 
 bool Program::mayOpenAtStart(const std::vector<std::string> &paths) {
-    constexpr uint16_t question = 7103;
+    constexpr uint16_t product = 1143, question = 7103; // a title of the book could turn the question round
     constexpr unsigned style = platform::MB_YESNO | platform::MB_DEFBUTTON2 | platform::MB_ICONEXCLAMATION |
                                platform::MB_SYSTEMMODAL;
     std::string lines;
     for (const std::string &path : paths) lines += '\n' + inOneLine(path);
+    const platform::FormatArgument shown(lines);
     // A script that asks again and again would have its way in the end.
-    refusesBooksAtStart_ = refusesBooksAtStart_ || showMessage(question, style, lines) != platform::IDYES;
+    refusesBooksAtStart_ =
+        refusesBooksAtStart_ || showBox(product, question, style, {&shown, 1}) != platform::IDYES;
     return !refusesBooksAtStart_;
 }
 

@@ -98,7 +98,7 @@ has_ended() { ! kill -0 $quorvane 2>/dev/null; }
 
 # The question whether it may be there at each start waits for the user. The book takes it away with its window once,
 # and it comes again when the script that keeps the user from it has been stopped.
-asks() { has_window '^STRANGER.QVN$'; }
+asks() { has_window '^(STRANGER.QVN|Quorvane)$'; }
 is_in_front() {
     import -window root question.png
     convert question.png -crop 1x1+250+294 -depth 8 txt:- | grep -q "#000080"
