@@ -48,7 +48,7 @@ bool mayScriptAsk(Program &program) {
     if (!leaving.isCertain) {
         const bool isNext = platform::GetTickCount() - leaving.closedAt <= soon;
         if (leaving.closedQuestions <= fewQuestions || !isNext) return true;
-        // While the system asks something itself, the user can't be asked this, and waits.
+        // While the program itself asks something, the user can't be asked this, too.
         if (!program.hasBoxOpen && !(leaving.isWanted = wantsToLeaveByForce(program))) return true;
     }
     program.runtime.errors.leavesAll = true; // whatever script wants to go on, it ends

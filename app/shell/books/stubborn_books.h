@@ -27,7 +27,8 @@ struct Leaving {
 
 // `tell` lets scripts know and answers whether they agree. False: the program goes on.
 bool leaveIfScriptsAgree(Program &program, const std::function<bool()> &tell);
-// A script wants to ask the user something. False, with the script ended: the user rather leaves.
+// A script wants to ask the user something. False, with the script ended: the user rather leaves, or must be
+// able to answer the program first.
 bool mayScriptAsk(Program &program);
 // A question of a script was answered, or just closed. Whoever closes one after the other can't reach the
 // windows behind them, and may leave instead of the next.
