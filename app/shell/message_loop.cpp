@@ -68,15 +68,10 @@ bool MessageLoop::turn() {
     return program_.phase != Program::Phase::closing;
 }
 
-// Who can press something outside of boxes isn't kept by them. The box that closes a modal window doesn't
-// count.
+// Who can work on a page isn't kept by questions.
 void MessageLoop::noticeWork(const platform::Message &message) {
-    using namespace platform;
-    constexpr unsigned presses[] = {WM_KEYDOWN,       WM_SYSCHAR,     WM_COMMAND,      WM_LBUTTONDOWN,
-                                    WM_LBUTTONDBLCLK, WM_RBUTTONDOWN, WM_NCLBUTTONDOWN};
-    const bool mayClose = message.number == WM_NCLBUTTONDOWN && message.wParam == HTSYSMENU;
-    if (!mayClose && std::ranges::find(presses, message.number) != std::end(presses))
-        program_.leaving.closedQuestions = 0;
+    const bool isPress = message.number == platform::WM_LBUTTONDOWN || message.number == platform::WM_KEYDOWN;
+    if (isPress && clientOrNone(program_, message.window)) program_.leaving.closedQuestions = 0;
 }
 
 void MessageLoop::followMouse(const platform::Message &message) {

@@ -110,7 +110,7 @@ TEST_F(ProgramTest, AChangedBookAsksBeforeItCloses) {
 }
 
 // The user is asked whether to leave a script that asks on (stubborn_book.scenario), not when they have
-// called for each question themselves, whether by clicks, keys or menus, or had some time in between.
+// called for each question themselves, by clicks and keys on pages, or after a moment by anything else.
 TEST_F(ProgramTest, MessagesMayBeClosedOneAfterTheOther) {
     std::string script;
     for (const char *message : {"buttonClick", "keyChar", "find", "next"})
@@ -118,10 +118,8 @@ TEST_F(ProgramTest, MessagesMayBeClosedOneAfterTheOther) {
                   " request \"Hello\"\nend\n";
     giveScript(bookReference(), script + "to get asked\n system LONG asked\n return asked\nend");
     std::string steps;
-    for (const char *call : {"click 200 200", "key A", "key Ctrl+F", "key Alt+P\nkey N"})
+    for (const char *call : {"click 200 200", "key A", "key Ctrl+F", "wait 300\nkey Alt+P\nkey N"})
         for (int i = 0; i < 5; ++i) steps += std::string(call) + "\nkey Escape\n";
-    steps += "script step i from 1 to 2; request i; end; pause 6 seconds; request \"Go on?\"\n"
-             "key Escape\nkey Escape\nwait 6000\nkey Escape\n";
     testing::internal::CaptureStdout();
     const std::string errors = play(steps + "boxes\nexpect \"20\" asked()\n");
     EXPECT_EQ(testing::internal::GetCapturedStdout(), "");

@@ -46,8 +46,9 @@ bool mayScriptAsk(Program &program) {
     if (!program.runtime.machine->isInScript()) return true;
     Leaving &leaving = program.leaving;
     if (!leaving.isCertain) {
-        const bool isNext = platform::GetTickCount() - leaving.closedAt <= soon;
-        if (leaving.closedQuestions <= fewQuestions || !isNext) return true;
+        constexpr uint32_t moment = 250; // in which the user could have done something else
+        if (platform::GetTickCount() - leaving.closedAt > moment) leaving.closedQuestions = 0;
+        if (leaving.closedQuestions <= fewQuestions) return true;
         // While the program itself asks something, the user can't be asked this, too.
         if (!program.hasBoxOpen && !(leaving.isWanted = wantsToLeaveByForce(program))) return true;
     }
@@ -58,9 +59,8 @@ bool mayScriptAsk(Program &program) {
 
 void questionHasGone(Program &program, bool isAnswered) {
     Leaving &leaving = program.leaving;
-    const uint32_t now = platform::GetTickCount();
-    const bool isNext = now - std::exchange(leaving.closedAt, now) <= soon;
-    leaving.closedQuestions = isAnswered ? 0 : isNext ? leaving.closedQuestions + 1 : 1;
+    leaving.closedAt = platform::GetTickCount();
+    leaving.closedQuestions = isAnswered ? 0 : leaving.closedQuestions + 1;
 }
 
 bool bringBackWindow(Program &program) {

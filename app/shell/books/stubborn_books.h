@@ -14,7 +14,7 @@ class Program;
 
 struct Leaving {
     std::optional<uint32_t> refusedAt; // by scripts, the last time
-    int closedQuestions = 0;           // of scripts, one soon after the other and without an answer
+    int closedQuestions = 0;           // of scripts, one at once after the other and without an answer
     uint32_t closedAt = 0;             // the last of them
     bool isWanted = false;             // by the user, as soon as no script runs
     bool isByForce = false;            // without asking scripts

@@ -172,10 +172,9 @@ void showWithProgram(Program &program) {
 }
 
 bool isInSight(const Program &program) {
-    return !usableWindows({}).empty() ||
-           std::ranges::any_of(program.viewers.open(), [](const Viewer *viewer) {
-               return IsWindowVisible(viewer->frame) || viewer->isHiddenWithProgram;
-           });
+    return std::ranges::any_of(program.viewers.open(), [](const Viewer *viewer) {
+        return IsWindowVisible(viewer->frame) || viewer->isHiddenWithProgram;
+    });
 }
 
 // ---- Closing ----
