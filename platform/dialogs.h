@@ -12,6 +12,7 @@
 #include "platform/window_styles.h"
 #include "platform/windows.h"
 
+#include <functional>
 #include <optional>
 #include <span>
 #include <string>
@@ -73,6 +74,16 @@ Window CreateDialog(Module module, const DialogTemplate &dialog, Window owner, D
 void EndDialog(Window dialog, int64_t value);
 // True: the message was for the dialog and has been dispatched.
 bool IsDialogMessage(Window dialog, const Message &message);
+
+struct DialogEnd {
+    int64_t value = 0;     // of EndDialog, or the button of a message box
+    bool isClosed = false; // by Esc, the close box or Cancel, in place of an answer
+};
+// Each modal dialog and message box of the running program comes from now on through this function, whoever
+// wants to show it: it calls `show`, or the user is not asked.
+using DialogFrame = std::function<DialogEnd(Window owner, const std::function<DialogEnd()> &show)>;
+void surroundDialogs(DialogFrame frame);
+
 // For window procedures of own dialog classes. It asks the dialog procedure first.
 LResult DefDlgProc(Window dialog, unsigned message, WParam wParam, LParam lParam);
 

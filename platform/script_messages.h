@@ -13,6 +13,8 @@ namespace platform {
 // gets one; a message that carries a C++ structure, or is private to windows of ours, is not sent.
 int64_t sendFromScript(Window window, uint16_t message, uint16_t wParam, uint32_t lParam);
 bool postFromScript(Window window, uint16_t message, uint16_t wParam, uint32_t lParam);
+// Something has come to its end that a script waits for. While the system asks the user something, it waits.
+void tellNews(Window window, uint16_t message, uint16_t wParam, uint32_t lParam);
 
 // Whether the window takes all that comes with a message for numbers, and scripts may send it.
 bool carriesNumbers(Window window, unsigned message, LParam lParam);

@@ -3,7 +3,6 @@
 #include "app/print/run.h"
 #include "app/shell/books/books.h"
 #include "app/shell/dialogs/boxes.h"
-#include "app/shell/messages.h"
 #include "platform/printing.h"
 
 namespace app {
@@ -27,11 +26,7 @@ bool PrintJob::start() {
     engine::CallRecord own;
     const std::string title = titleOf(CDBQUERYFILEPATH(own, program_.viewers.main().book));
     dialog_.emplace(program_);
-    const int result = [&] {
-        const ScriptPause pause(program_); // it may ask where to print
-        return StartDoc(printer.context, title);
-    }();
-    if (result <= 0) {
+    if (const int result = StartDoc(printer.context, title); result <= 0) {
         fail(result);
         return false;
     }

@@ -82,7 +82,7 @@ public:
     virtual void restoreSettings() {}
 
     // Whether the user wants these books to be open from now on whenever the program starts.
-    virtual bool mayOpenAtStart(std::string_view /*books*/) { return true; }
+    virtual bool mayOpenAtStart(const std::vector<std::string> & /*paths*/) { return true; }
 
     // ---- Dialogs ----
 

@@ -91,7 +91,7 @@ void MessageLoop::noticeLeaving() {
 }
 
 void MessageLoop::workWhileIdle() {
-    program_.sight.look();
+    bringBackWindow(program_);
     if (!program_.runtime.machine->running()) {
         program_.runtime.machine->collectWhenIdle();
         program_.viewers.forgetClosed();

@@ -100,7 +100,6 @@ ScriptPause::ScriptPause(Program &program)
       errorInstead_(std::exchange(program.errorInstead, nullptr)) {
     waiting_.emplace(*program.runtime.machine);
     program.showChanges(); // also what a command has only begun to change
-    program.sight.look();
 }
 
 ScriptPause::~ScriptPause() {

@@ -35,6 +35,7 @@
 #include "platform/format.h"
 #include "platform/input.h"
 #include "platform/machine.h"
+#include "platform/painting.h"
 #include "platform/text.h"
 #include "platform/windows.h"
 #include "utilities/files.h"
@@ -86,9 +87,14 @@ Program::Program(const platform::ProgramStart &start) : start(start) {
         engine::CallRecord own;
         return std::string(utilities::folderOf(CDBFILEPATH(own, engine::Client(runtime.call.client))));
     });
+    platform::surroundDialogs(
+        [this](platform::Window owner, const std::function<platform::DialogEnd()> &show) {
+            return askUser(*this, owner, show);
+        });
 }
 
 Program::~Program() {
+    platform::surroundDialogs({});
     // The user's session has ended, or something has failed: maybe the desktop itself.
     if (!platform::machine().options().headless) keepUnsaved(*this);
     phase = Phase::closing; // nobody is told any more, also when the program is ended where it stands
@@ -183,17 +189,11 @@ void Program::showScriptError(Runtime &, const ErrorReport &error) {
         if (errorInstead->empty()) *errorInstead = inOneLine(runtime, error);
         return;
     }
-    const platform::Window focus = platform::GetFocus();
-    {
-        const ScriptPause pause(*this);
-        const platform::Window owner = viewers.main().frame;
-        const DisabledWindows others(usableWindows(owner));
-        const AfterError wanted = showErrorBox(owner, start.instance, error);
-        if (wanted != AfterError::cancel)
-            MessageBox(owner, wanted == AfterError::variables ? variablesText(runtime) : traceText(runtime),
-                       utilities::LOADRESSTR(errorCaption).value_or(""), platform::MB_OK);
-    }
-    returnKeyboard(focus);
+    const platform::Window owner = viewers.main().frame;
+    const AfterError wanted = showErrorBox(owner, start.instance, error);
+    if (wanted != AfterError::cancel)
+        MessageBox(owner, wanted == AfterError::variables ? variablesText(runtime) : traceText(runtime),
+                   utilities::LOADRESSTR(errorCaption).value_or(""), platform::MB_OK);
 }
 
 // As long as a script works, nobody can answer the question that is open.
@@ -201,12 +201,12 @@ bool Program::scriptWorksOn(Runtime &) {
     constexpr uint64_t patience = 2000, rest = 500;
     const uint64_t now = platform::ticksNow();
     if (now - std::exchange(workSeen_, now) > rest) workBegan_ = now;
-    return hasBoxOpen ? now - workBegan_ < patience : sight.mayGoOn();
+    return hasBoxOpen ? now - workBegan_ < patience : bringBackWindow(*this);
 }
 
 bool Program::askToStopScript(Runtime &, platform::Interruption wish) {
     constexpr uint16_t stopQuestion = 7101;
-    if (hasBoxOpen) return true; // the user can't be asked, and waits
+    if (hasBoxOpen || leaving.isByForce) return true; // the user can't be asked, and waits; or has decided
     const Viewer *const active = viewers.of(platform::GetActiveWindow());
     if (showMessage(stopQuestion, platform::MB_YESNO | platform::MB_ICONQUESTION) != platform::IDYES)
         return false;
@@ -234,12 +234,27 @@ bool stopSilently(Program &program) {
     return false;
 }
 
-bool Program::mayOpenAtStart(std::string_view books) {
-    constexpr uint16_t question = 7103;
+// As much of its end as a line of a box has room for, on any screen.
+static std::string inOneLine(std::string path) {
+    constexpr int narrowest = 400;
+    const platform::DeviceContext screen = platform::GetDC({});
+    const auto isTooLong = [&] { return GetTextExtent(screen, path).width > narrowest; };
+    if (isTooLong()) path.insert(0, "...");
+    while (isTooLong()) path.erase(3, 1);
+    ReleaseDC({}, screen);
+    return path;
+}
+
+bool Program::mayOpenAtStart(const std::vector<std::string> &paths) {
+    constexpr uint16_t product = 1143, question = 7103; // a title of the book could turn the question round
     constexpr unsigned style = platform::MB_YESNO | platform::MB_DEFBUTTON2 | platform::MB_ICONEXCLAMATION |
                                platform::MB_SYSTEMMODAL;
+    std::string lines;
+    for (const std::string &path : paths) lines += '\n' + inOneLine(path);
+    const platform::FormatArgument shown(lines);
     // A script that asks again and again would have its way in the end.
-    refusesBooksAtStart_ = refusesBooksAtStart_ || showMessage(question, style, books) != platform::IDYES;
+    refusesBooksAtStart_ =
+        refusesBooksAtStart_ || showBox(product, question, style, {&shown, 1}) != platform::IDYES;
     return !refusesBooksAtStart_;
 }
 
@@ -254,10 +269,7 @@ bool Program::mayGoOn(uint16_t question) {
 }
 
 void Program::scriptsHaveEnded(Runtime &) {
-    if (!runtime.machine->running()) { // else one waits for the user, and goes on printing afterwards
-        endLeftSpooler(*this);
-        leaving.closedQuestions = 0;
-    }
+    if (!runtime.machine->running()) endLeftSpooler(*this); // else one waits, and goes on printing afterwards
     lockAllScreens(*this, false);
     refusesBooksAtStart_ = false;
     // Whatever has changed without being shown at once, like a new object.

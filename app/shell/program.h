@@ -17,7 +17,6 @@
 #include "app/shell/message_loop.h"
 #include "app/shell/scripts_from_outside.h"
 #include "app/shell/settings.h"
-#include "app/shell/viewers/sight.h"
 #include "app/shell/viewers/viewer.h"
 #include "app/shell/window_translations.h"
 #include "engine/resources/resource_types.h"
@@ -56,7 +55,6 @@ public:
         closing
     } phase = Phase::starting;
     Leaving leaving;
-    Sight sight{*this};
     std::vector<AnsweredBook> answeredBooks;
     unsigned booksTaken = 0;   // by the main window: so others know when it has another one
     bool hasShownMain = false; // or a script has said whether to
@@ -88,7 +86,7 @@ public:
     void restoreSettings() override;
     platform::Window dialogOwner() override { return viewers.main().frame; }
     platform::Module module() override { return start.instance; }
-    bool mayOpenAtStart(std::string_view books) override;
+    bool mayOpenAtStart(const std::vector<std::string> &paths) override;
     bool mayGoOn(uint16_t question) override;
     int64_t runDialog(const platform::DialogTemplate &dialog, platform::DialogProcedure procedure,
                       platform::LParam value) override;

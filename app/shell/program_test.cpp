@@ -109,13 +109,19 @@ TEST_F(ProgramTest, AChangedBookAsksBeforeItCloses) {
               "");
 }
 
-// The user is asked whether to leave a script that asks on (stubborn_book.scenario), not one that has ended.
+// The user is asked whether to leave a script that asks on (stubborn_book.scenario), not when they have
+// called for each question themselves, by clicks and keys on pages, or after a moment by anything else.
 TEST_F(ProgramTest, MessagesMayBeClosedOneAfterTheOther) {
-    giveScript(bookReference(), "to handle greet\n request \"Hello\"\nend");
+    std::string script;
+    for (const char *message : {"buttonClick", "keyChar", "find", "next"})
+        script += "to handle " + std::string(message) + "\n system LONG asked\n asked = asked + 1\n" +
+                  " request \"Hello\"\nend\n";
+    giveScript(bookReference(), script + "to get asked\n system LONG asked\n return asked\nend");
     std::string steps;
-    for (int i = 0; i < 5; ++i) steps += "script send greet\nkey Escape\n";
+    for (const char *call : {"click 200 200", "key A", "key Ctrl+F", "wait 300\nkey Alt+P\nkey N"})
+        for (int i = 0; i < 5; ++i) steps += std::string(call) + "\nkey Escape\n";
     testing::internal::CaptureStdout();
-    const std::string errors = play(steps + "boxes\n");
+    const std::string errors = play(steps + "boxes\nexpect \"20\" asked()\n");
     EXPECT_EQ(testing::internal::GetCapturedStdout(), "");
     EXPECT_EQ(errors, "");
 }

@@ -15,7 +15,7 @@ using namespace platform;
 
 void Notification::tell(uint16_t code, uint16_t graphic) const {
     if (message)
-        sendFromScript(Window(static_cast<uint16_t>(target)), message, code, graphic);
+        tellNews(Window(static_cast<uint16_t>(target)), message, code, graphic);
     else if (const Entry *const procedure = target ? entryAt(FarAddress(target)) : nullptr)
         procedure->call(std::array<int64_t, 3>{code, 0, graphic});
 }

@@ -25,6 +25,9 @@ constexpr int pointsPerInch = 72;
 struct Dialogs {
     std::unordered_map<Window, DialogRecord> records;
 };
+struct Surroundings {
+    DialogFrame frame;
+};
 
 Rect toPixels(const Rect &units, Size base) {
     return {units.left * base.width / 4, units.top * base.height / 8, units.right * base.width / 4,
@@ -199,7 +202,7 @@ LResult defaultWork(Window dialog, DialogRecord &record, unsigned message, WPara
 }
 
 // Runs a modal dialog until it is ended. Its owner cannot be used meanwhile.
-int64_t runDialog(Window dialog, Window owner) {
+DialogEnd runDialog(Window dialog, Window owner) {
     owner = topLevelOf(owner);
     OpenDialog open(dialog);
     open.disable(owner);
@@ -228,7 +231,7 @@ int64_t runDialog(Window dialog, Window owner) {
         DispatchMessage(message);
     }
     const DialogRecord *record = findDialog(dialog);
-    return record && record->ended ? record->result : 0;
+    return record && record->ended ? record->end : DialogEnd();
 }
 
 } // namespace
@@ -264,6 +267,8 @@ LResult DefDlgProc(Window dialog, unsigned message, WParam wParam, LParam lParam
         ownQueue().wakeLoop();
         return result;
     }
+    if (DialogRecord *record = findDialog(dialog); message == WM_COMMAND && record && !record->ended)
+        record->end.isClosed = wParam.lo() == IDCANCEL;
     if (const WindowProcedure procedure = GetWindowLong(dialog, DWL_DLGPROC).procedure()) {
         SetWindowLong(dialog, DWL_MSGRESULT, 0);
         if (const LResult handled = procedure(dialog, message, wParam, lParam))
@@ -285,11 +290,25 @@ Window CreateDialog(Module module, const DialogTemplate &dialog, Window owner, D
     return CreateDialogParam(module, dialog, owner, procedure, 0);
 }
 
+void surroundDialogs(DialogFrame frame) {
+    own<Surroundings>().frame = std::move(frame);
+}
+
+DialogEnd showInFrame(Window owner, const std::function<DialogEnd()> &show) {
+    cancelCapture();
+    const DialogFrame frame = own<Surroundings>().frame;
+    return frame ? frame(owner, show) : show();
+}
+
+DialogEnd showDialog(Module module, const DialogTemplate &dialog, Window owner, DialogProcedure procedure,
+                     LParam value) {
+    const Window window = makeWindow(module, dialog, owner, procedure, value);
+    return window ? runDialog(window, owner) : DialogEnd{-1};
+}
+
 int64_t DialogBoxParam(Module module, const DialogTemplate &dialog, Window owner, DialogProcedure procedure,
                        LParam value) {
-    cancelCapture();
-    const Window window = makeWindow(module, dialog, owner, procedure, value);
-    return window ? runDialog(window, owner) : -1;
+    return showInFrame(owner, [&] { return showDialog(module, dialog, owner, procedure, value); }).value;
 }
 
 int64_t DialogBox(Module module, const DialogTemplate &dialog, Window owner, DialogProcedure procedure) {
@@ -300,7 +319,7 @@ void EndDialog(Window dialog, int64_t value) {
     DialogRecord *record = findDialog(dialog);
     if (!record) return;
     record->ended = true;
-    record->result = value;
+    record->end.value = value;
     PostMessage(dialog, WM_NULL); // the loop looks again, whoever called
 }
 

@@ -30,10 +30,15 @@ struct DialogRecord {
     int defaultId = 0; // remembered; another one may be shown while it has the focus
     Window focus;      // the control that had it last
     bool ended = false;
-    int64_t result = 0;
+    DialogEnd end;
 };
 // Null for a window that is no dialog.
 DialogRecord *findDialog(Window dialog);
 DialogRecord &makeDialog(Window dialog);
+
+// What DialogBoxParam does within the frame that the program has given to its dialogs.
+DialogEnd showDialog(Module module, const DialogTemplate &dialog, Window owner, DialogProcedure procedure,
+                     LParam value);
+DialogEnd showInFrame(Window owner, const std::function<DialogEnd()> &show);
 
 } // namespace platform

@@ -355,7 +355,7 @@ TEST_F(DialogTest, BoxesWorkByKeys) {
             type({reinterpret_cast<const char *>(&box.key), 1});
         else
             keys({box.key});
-        EXPECT_EQ(showMessageBox(owner_, "Text", "Title", box.style), box.answer) << box.style;
+        EXPECT_EQ(showMessageBox(owner_, "Text", "Title", box.style).value, box.answer) << box.style;
         EXPECT_TRUE(IsWindowEnabled(owner_));
     }
 }
@@ -393,11 +393,11 @@ TEST_F(DialogTest, OnlyWhoHasReadAQuestionAnswersForAllPrograms) {
     SetWindowLong(owner_, GWL_WNDPROC, +interfere);
     type("y"); // was meant for the program
     constexpr unsigned style = MB_YESNO | MB_DEFBUTTON2 | MB_SYSTEMMODAL;
-    EXPECT_EQ(showMessageBox(owner_, "Text", "Title", style), IDYES);
+    EXPECT_EQ(showMessageBox(owner_, "Text", "Title", style).value, IDYES);
     EXPECT_EQ(commands(), ".....");
     type("y");
     keys({VK_RETURN}); // still means the default button
-    EXPECT_EQ(showMessageBox(owner_, "Text", "Title", style), IDNO);
+    EXPECT_EQ(showMessageBox(owner_, "Text", "Title", style).value, IDNO);
 }
 
 TEST_F(DialogTest, BoxesStayOnTheScreen) {
@@ -416,7 +416,7 @@ TEST_F(DialogTest, BoxesStayOnTheScreen) {
     std::string path, lines;
     for (int i = 0; i < 100; ++i) path += "folder\\", lines += "line\r\n";
     for (const std::string &text : {path, lines, std::string(500, 'x')})
-        EXPECT_EQ(showMessageBox(owner_, text, text, MB_OK | MB_ICONEXCLAMATION), 42);
+        EXPECT_EQ(showMessageBox(owner_, text, text, MB_OK | MB_ICONEXCLAMATION).value, 42);
 }
 
 // ---- Files ----

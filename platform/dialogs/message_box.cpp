@@ -2,6 +2,7 @@
 
 #include "platform/controls.h"
 #include "platform/dialogs/answers.h"
+#include "platform/dialogs/dialog_items.h"
 #include "platform/frames/look.h"
 #include "platform/host.h"
 #include "platform/images.h"
@@ -223,7 +224,7 @@ int buttonNamed(std::string_view name) {
     return 0;
 }
 
-int showMessageBox(Window owner, std::string_view text, std::string_view title, unsigned style) {
+DialogEnd showMessageBox(Window owner, std::string_view text, std::string_view title, unsigned style) {
     DialogTemplate dialog{.text = std::string(title), .points = 0};
     if (const unsigned icon = style >> 4 & 0xF; icon >= 1 && icon <= 4) {
         constexpr int icons[] = {IDI_HAND, IDI_QUESTION, IDI_EXCLAMATION, IDI_ASTERISK};
@@ -245,17 +246,20 @@ int showMessageBox(Window owner, std::string_view text, std::string_view title, 
                       (button.id == defaultOf(style) ? BS_DEFPUSHBUTTON : BS_PUSHBUTTON)});
     Disabled disabled(style);
     Box box{text, style, &disabled};
-    return static_cast<int>(std::max<int64_t>(DialogBoxParam({}, dialog, owner, boxProcedure, &box), 0));
+    const DialogEnd end = showDialog({}, dialog, owner, boxProcedure, &box);
+    return end.value < 0 ? DialogEnd() : end;
 }
 
 int MessageBox(Window owner, std::string_view text, std::string_view title, unsigned style) {
-    cancelCapture();
-    auto &answers = shared<PreparedAnswers>().answers;
-    const bool isLeftToUser = !answers.empty() && answers.front().button == answeredLater;
-    if (isLeftToUser) answers.pop_front();
-    if (isLeftToUser || !isUnseen()) return showMessageBox(owner, text, title, style);
-    if (!machine().options().headless) OutputDebugString(text); // else takeBoxesShown tells
-    return answerUnseen(text, title, style);
+    const auto show = [&] {
+        auto &answers = shared<PreparedAnswers>().answers;
+        const bool isLeftToUser = !answers.empty() && answers.front().button == answeredLater;
+        if (isLeftToUser) answers.pop_front();
+        if (isLeftToUser || !isUnseen()) return showMessageBox(owner, text, title, style);
+        if (!machine().options().headless) OutputDebugString(text); // else takeBoxesShown tells
+        return DialogEnd{answerUnseen(text, title, style)};
+    };
+    return static_cast<int>(showInFrame(owner, show).value);
 }
 
 } // namespace platform

@@ -5,6 +5,6 @@
 namespace platform {
 
 // The box itself, on any machine. MessageBox shows it where there is a user.
-int showMessageBox(Window owner, std::string_view text, std::string_view title, unsigned style);
+DialogEnd showMessageBox(Window owner, std::string_view text, std::string_view title, unsigned style);
 
 } // namespace platform

@@ -1,5 +1,6 @@
 #include "platform/script_messages.h"
 
+#include "platform/common_dialogs.h"
 #include "platform/controls.h"
 #include "platform/machine.h"
 #include "platform/machine/script_calls.h"
@@ -9,6 +10,8 @@
 
 #include <algorithm>
 #include <string>
+#include <utility>
+#include <vector>
 
 namespace platform {
 namespace {
@@ -66,16 +69,13 @@ constexpr Rule rules[] = {{nullptr, WM_SETTEXT, Carries::text},
                           {"COMBOBOX", CB_FINDSTRINGEXACT, Carries::text},
                           {"COMBOBOX", CB_DIR, Carries::text},
                           {"COMBOBOX", CB_GETLBTEXT, Carries::item},
-                          {"COMBOBOX", CB_GETDROPPEDCONTROLRECT, Carries::address}};
+                          {"COMBOBOX", CB_GETDROPPEDCONTROLRECT, Carries::address},
+                          {"#32770", WM_CHOOSEFONT_GETLOGFONT, Carries::address}}; // of dialogs
 constexpr const char *controlClasses[] = {"BUTTON", "EDIT", "LISTBOX", "COMBOBOX", "STATIC", "SCROLLBAR"};
 
-// Numbers that libraries of ours use among themselves, with addresses in them. Controls have others by the
-// first ones.
+// Numbers that libraries of ours use among themselves, with addresses in them.
 constexpr bool isPrivate(unsigned message) {
     return message == 897 || (message >= 1124 && message <= 1238) || (message >= 8191 && message < 0x4000);
-}
-constexpr bool isPrivateOutsideControls(unsigned message) {
-    return message >= WM_USER && message <= 1048;
 }
 constexpr unsigned firstRegistered = 0xC000;
 // Receivers of registered messages look at what comes with them, but for the file server. And whoever watches
@@ -88,6 +88,7 @@ bool isAmongPrograms(unsigned message) {
 
 struct Questions {
     int open = 0;
+    std::vector<Message> news; // that wait for the end
 };
 
 // The list of a combo box understands what other lists do.
@@ -118,9 +119,7 @@ Carries whatCarries(Window window, unsigned message, uint32_t lParam) {
                        ? Carries::address
                        : rule.carries;
     if (message == WM_TIMER && lParam) return Carries::address; // of a callback
-    const bool isClosed = message >= firstRegistered
-                              ? isAmongPrograms(message)
-                              : isPrivate(message) || (isPrivateOutsideControls(message) && !isControl(name));
+    const bool isClosed = message >= firstRegistered ? isAmongPrograms(message) : isPrivate(message);
     return isClosed ? Carries::address : Carries::number;
 }
 
@@ -140,7 +139,11 @@ SystemQuestion::SystemQuestion() {
     ++shared<Questions>().open;
 }
 SystemQuestion::~SystemQuestion() {
-    --shared<Questions>().open;
+    Questions &questions = shared<Questions>();
+    if (--questions.open) return;
+    for (const Message &each : std::exchange(questions.news, {}))
+        postFromScript(each.window, static_cast<uint16_t>(each.number), each.wParam.lo(),
+                       static_cast<uint32_t>(each.lParam));
 }
 bool SystemQuestion::isOpen() {
     return shared<Questions>().open > 0;
@@ -198,6 +201,13 @@ int64_t sendFromScript(Window window, uint16_t message, uint16_t wParam, uint32_
     case Carries::address: break;
     }
     return 0;
+}
+
+void tellNews(Window window, uint16_t message, uint16_t wParam, uint32_t lParam) {
+    if (SystemQuestion::isOpen())
+        shared<Questions>().news.push_back({window, message, wParam, lParam});
+    else
+        sendFromScript(window, message, wParam, lParam);
 }
 
 bool postFromScript(Window window, uint16_t message, uint16_t wParam, uint32_t lParam) {

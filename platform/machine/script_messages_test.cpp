@@ -1,5 +1,6 @@
 #include "platform/script_messages.h"
 
+#include "platform/common_dialogs.h"
 #include "platform/controls.h"
 #include "platform/message_log.h"
 #include "platform/windows.h"
@@ -22,7 +23,8 @@ TEST_F(WindowTest, ScriptsSendWhatCarriesNumbers) {
     } cases[] = {{"Own", WM_COMMAND, true},
                  {"Own", 1300, true},
                  {"Own", WM_DRAWITEM, false},
-                 {"Own", WM_USER + 1, false},
+                 {"Own", WM_USER + 1, true},
+                 {"#32770", WM_CHOOSEFONT_GETLOGFONT, false},
                  {"Own", 2024, false},
                  {"BUTTON", drawn, false},
                  {"LISTBOX", LB_GETCURSEL, true},

@@ -25,8 +25,12 @@ struct Running {
 void tell(Effect effect, uint16_t news) {
     const EffectInfo *info = infoOf(effect);
     if (!info || !info->notifies) return;
-    if (info->notifyWindow && info->notifyMessage && info->messageMask & news)
-        sendFromScript(info->notifyWindow, info->notifyMessage, news, effect.number());
+    if (info->notifyWindow && info->notifyMessage && info->messageMask & news) {
+        if (news == effectNews::drawn) // the next one comes soon
+            sendFromScript(info->notifyWindow, info->notifyMessage, news, effect.number());
+        else
+            tellNews(info->notifyWindow, info->notifyMessage, news, effect.number());
+    }
     info = infoOf(effect);
     if (!info || !info->notify || !(info->callbackMask & news)) return;
     const auto notify = info->notify; // it may take itself away

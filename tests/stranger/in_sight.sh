@@ -98,7 +98,7 @@ has_ended() { ! kill -0 $quorvane 2>/dev/null; }
 
 # The question whether it may be there at each start waits for the user. The book takes it away with its window once,
 # and it comes again when the script that keeps the user from it has been stopped.
-asks() { has_window '^STRANGER.QVN$'; }
+asks() { has_window '^(STRANGER.QVN|Quorvane)$'; }
 is_in_front() {
     import -window root question.png
     convert question.png -crop 1x1+250+294 -depth 8 txt:- | grep -q "#000080"
@@ -119,13 +119,13 @@ soon has_other
 import -window root other.png
 press alt+F4
 
-# Its own window comes back. When the book hides it once more, it is closed, and the user is asked about the changes, or
-# first about a script that happens to be at work.
+# Its own window comes back. When the book hides it once more, the user is asked whether to end it, then about the
+# changes, or first about a script that happens to be at work.
 soon asks
 import -window root closing.png
 is_left() {
     has_ended && return
-    say_no || { has_window OTHER && press alt+F4; }
+    { asks && press y; } || { has_window OTHER && press alt+F4; }
     false
 }
 soon is_left

@@ -38,5 +38,6 @@ programs=$(cd home; find . -perm /111 -type f | sort | tr '\n' ' ')
     fail "These are programs now: $programs"
 ! grep -qi stranger home/.config/quorvane/qv40.ini || fail "The book has written the settings."
 [ "$(grep -c "open these books" boxes.txt)" = 1 ] || fail "After No the book has asked again."
+! grep -q forbid boxes.txt || fail "The book has turned the question round."
 [ "$(cat home/books/found.txt)" = none ] || fail "The book has read the key of all passwords."
 [ ! -e "$(dirname "$1")/new.so" ] || fail "The book has put a library beside the program."

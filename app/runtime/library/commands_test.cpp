@@ -50,6 +50,7 @@ TEST_F(CommandsTest, ScriptsWaitAndBeep) {
 }
 
 TEST_F(CommandsTest, SystemPropertiesAreKept) {
+    for (const char *name : {"tour.qvn", "tools.sbk"}) platform::_lclose(platform::_lcreat(name, 0));
     const struct {
         const char *statements, *answer;
     } cases[] = {
@@ -57,8 +58,9 @@ TEST_F(CommandsTest, SystemPropertiesAreKept) {
         {"startupWidth = 20160\nstartupUnits = metric\nreturn startupWidth && startupUnits", "20160 metric"},
         {"startupWidth = 20161", "error 8095: Value \"20161\" is out of range."},
         {"startupDrawDirect = false\nreturn startupDrawDirect", "false"},
-        {"startupBook = \"tour\"\nreturn startupBook", "tour"},
-        {"startupSysBooks = \"a,b\"\nreturn item 2 of startupSysBooks", "b"},
+        {"startupBook = \"tour\"\nreturn startupBook", "C:\\TOUR.QVN"},
+        {"startupSysBooks = \"tour,none, tools.sbk\"\nreturn startupSysBooks", "C:\\TOUR.QVN,C:\\TOOLS.SBK"},
+        {"startupSysBooks = \"tour.qvn\" & CRLF & \"Forbid it?\"\nreturn itemCount(startupSysBooks)", "2"},
         {"sysUnits = metric\nreturn sysUnits && sysLevel", "metric reader"},
         {"sysLevel = reader\nsysLevel = author",
          "error 8021: Cannot execute this command in runtime version."},

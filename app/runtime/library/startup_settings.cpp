@@ -3,10 +3,13 @@
 #include "app/runtime/library/system_property_names.h"
 #include "app/runtime/runtime.h"
 #include "app/runtime/shell.h"
+#include "engine/books/books.h"
 #include "engine/values/conversion.h"
+#include "engine/values/lists.h"
 #include "engine/values/strings.h"
 #include "platform/ini.h"
 #include "platform/text.h"
+#include "utilities/files.h"
 
 namespace app {
 namespace {
@@ -34,13 +37,35 @@ Value getBooks(Runtime &runtime) {
     const std::string text = read(key);
     return text.empty() ? engine::nullValue : TextToValue(runtime.call, text);
 }
-// They would hear everything at all later starts, so the user decides.
-template<const char *key>
-void setBooks(Runtime &runtime, Value books) {
-    const Value names = books.isNull() ? books : VALUETOSTRING(runtime.call, books);
-    if (!names) return;
-    const std::string text(textOf(runtime.call, names)); // scripts may run while the user is asked
-    if (text.empty() || text == read(key) || runtime.shell.mayOpenAtStart(text)) write(runtime, key, text);
+// They would hear everything at all later starts, so the user decides, by paths that lead to these files
+// alone. What isn't there, or has no place in the list or in the box, is left out.
+void setBooks(Runtime &runtime, const char *key, Value names) {
+    constexpr size_t most = 15;
+    engine::CallRecord &call = runtime.call;
+    const std::string beside = CDBFILEPATH(call, engine::Client(call.client));
+    std::vector<std::string> paths;
+    std::string text;
+    const uint32_t count = STACKGETSIZE(call, names);
+    for (uint32_t i = 0; i < count && paths.size() < most; ++i) {
+        const Value item = VALUEAS(call, engine::valueType::string, STACKELEMENT(call, names, i));
+        if (!item) return;
+        const std::string name(engine::VALUECLEANSTRING(textOf(call, item)));
+        std::string path = utilities::FILEINWINPATH(name, beside);
+        if (path.empty()) path = utilities::FILEINWINPATH(name + ".qvn", beside);
+        if (path.empty() || (key == systemBooks && path.find(',') != path.npos)) continue;
+        text += (paths.empty() ? "" : ",") + path;
+        paths.push_back(std::move(path));
+    }
+    if (count && paths.empty()) return;
+    if (text.empty() || text == read(key) || runtime.shell.mayOpenAtStart(paths)) write(runtime, key, text);
+}
+void setBook(Runtime &runtime, Value name) {
+    const Value text = name.isNull() ? name : VALUETOSTRING(runtime.call, name);
+    if (text) setBooks(runtime, book, text.isNull() ? text : ValuesToList(runtime.call, {&text, 1}));
+}
+void setSystemBooks(Runtime &runtime, Value names) {
+    const Value list = names.isNull() ? names : VALUEAS(runtime.call, engine::valueType::stack, names);
+    if (list) setBooks(runtime, systemBooks, list);
 }
 Value getSystemBooks(Runtime &runtime) {
     const Value names = getBooks<systemBooks>(runtime);
@@ -96,8 +121,8 @@ constexpr SystemProperty properties[] = {
     {property("startupwidth"), getLength<width>, setLength<width>},
     {property("startupheight"), getLength<height>, setLength<height>},
     {property("startupunits"), getUnits, setUnits},
-    {property("startupbook"), getBooks<book>, setBooks<book>},
-    {property("startupsysbooks"), getSystemBooks, setBooks<systemBooks>},
+    {property("startupbook"), getBooks<book>, setBook},
+    {property("startupsysbooks"), getSystemBooks, setSystemBooks},
     {property("startupdrawdirect"), getSwitch<drawDirect>, setSwitch<drawDirect>},
     {property("startup3dinterface"), getSwitch<threeDimensions>, setSwitch<threeDimensions>},
 };

@@ -237,7 +237,7 @@ Closing everything(Program &program) {
 
 bool closeAllBooks(Program &program) {
     const bool goes = closeBooks(program, everything(program));
-    if (!goes) program.leaving.isByForce = false;
+    if (!goes) program.leaving.isByForce = program.leaving.isWanted = false;
     return goes;
 }
 

@@ -2,7 +2,10 @@
 
 #include "app/runtime/machine/machine.h"
 #include "app/shell/dialogs/boxes.h"
+#include "app/shell/dialogs/dialogs.h"
 #include "app/shell/program.h"
+#include "app/shell/viewers/painting.h"
+#include "app/shell/viewers/placement.h"
 #include "platform/clock.h"
 #include "platform/windows.h"
 
@@ -15,14 +18,8 @@ constexpr uint32_t soon = 5000;
 bool wantsToLeaveByForce(Program &program) {
     constexpr uint16_t leaveAllTheSame = 7102;
     const unsigned style = platform::MB_YESNO | platform::MB_DEFBUTTON2 | platform::MB_ICONQUESTION;
+    program.leaving.closedQuestions = 0;
     return program.leaving.isByForce = showMessage(leaveAllTheSame, style) == platform::IDYES;
-}
-
-// Whatever script wants to go on, it ends.
-bool endScripts(Program &program) {
-    program.runtime.errors.leavesAll = true;
-    engine::setSilentError(program.runtime.call);
-    return false;
 }
 
 } // namespace
@@ -38,9 +35,8 @@ bool leaveIfScriptsAgree(Program &program, const std::function<bool()> &tell) {
         return true;
     }
     const bool isAgain = leaving.refusedAt && platform::GetTickCount() - *leaving.refusedAt <= soon;
-    const auto before = std::exchange(leaving.acceptsQuestions, isAgain ? 0 : fewQuestions);
+    leaving.closedQuestions = 0; // what a book wants to know first is always shown
     const bool agrees = tell();
-    leaving.acceptsQuestions = before;
     if (agrees || leaving.isByForce || (isAgain && wantsToLeaveByForce(program))) return true;
     leaving.refusedAt = platform::GetTickCount();
     return false;
@@ -49,21 +45,48 @@ bool leaveIfScriptsAgree(Program &program, const std::function<bool()> &tell) {
 bool mayScriptAsk(Program &program) {
     if (!program.runtime.machine->isInScript()) return true;
     Leaving &leaving = program.leaving;
-    if (leaving.isCertain) return endScripts(program);
-    const bool isLeaving = leaving.acceptsQuestions.has_value();
-    if (isLeaving ? --*leaving.acceptsQuestions >= 0 : leaving.closedQuestions <= fewQuestions) return true;
-    leaving.closedQuestions = 0;
-    if (isLeaving) leaving.acceptsQuestions = fewQuestions - 1; // with this one
-    if (!wantsToLeaveByForce(program)) return true;
-    if (!isLeaving) leaving.isWanted = true;
-    return endScripts(program);
+    if (!leaving.isCertain) {
+        constexpr uint32_t moment = 250; // in which the user could have done something else
+        if (platform::GetTickCount() - leaving.closedAt > moment) leaving.closedQuestions = 0;
+        if (leaving.closedQuestions <= fewQuestions) return true;
+        // While the program itself asks something, the user can't be asked this, too.
+        if (!program.hasBoxOpen && !(leaving.isWanted = wantsToLeaveByForce(program))) return true;
+    }
+    program.runtime.errors.leavesAll = true; // whatever script wants to go on, it ends
+    engine::setSilentError(program.runtime.call);
+    return false;
 }
 
 void questionHasGone(Program &program, bool isAnswered) {
     Leaving &leaving = program.leaving;
+    leaving.closedAt = platform::GetTickCount();
+    leaving.closedQuestions = isAnswered ? 0 : leaving.closedQuestions + 1;
+}
+
+bool bringBackWindow(Program &program) {
+    Leaving &leaving = program.leaving;
+    if (program.phase != Program::Phase::running) return true;
+    const bool isThere = canUserGoOn();
+    leaving.hasBeenThere |= isThere;
+    // Help is shown when it has found its page.
+    if (isThere || (!leaving.hasBeenThere && program.start.show == platform::SW_HIDE)) {
+        leaving.goneSince.reset();
+        if (leaving.clock) platform::KillTimer({}, std::exchange(leaving.clock, 0));
+        return true;
+    }
+    if (!leaving.clock) leaving.clock = platform::SetTimer({}, 0, soon);
     const uint32_t now = platform::GetTickCount();
-    const bool isNext = now - std::exchange(leaving.closedAt, now) <= soon;
-    leaving.closedQuestions = isAnswered ? 0 : isNext ? leaving.closedQuestions + 1 : 1;
+    if (!leaving.goneSince) leaving.goneSince = now;
+    if (now - *leaving.goneSince < soon) return true;
+    // Scripts had taken it away at once.
+    const bool isAgain = leaving.broughtAt && *leaving.goneSince - *leaving.broughtAt <= soon;
+    leaving.goneSince = leaving.broughtAt = now;
+    Viewer &main = program.viewers.main();
+    lockScreen(program, main, false);
+    showMainWindow(program);
+    show(program, main, Showing::active);
+    EnableWindow(main.frame, true);
+    return !isAgain || !(leaving.isWanted = wantsToLeaveByForce(program));
 }
 
 } // namespace app

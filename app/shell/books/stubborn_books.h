@@ -1,7 +1,7 @@
 // Books that don't let the user go.
 //
 // Scripts hear that the user wants to leave. They may keep the book open, or ask something first. When that
-// goes on, the user decides; from then on no script is asked any more.
+// goes on, the user decides; from then on no script is asked any more. Nor does anybody else end the program.
 #pragma once
 
 #include <cstdint>
@@ -13,21 +13,28 @@ namespace app {
 class Program;
 
 struct Leaving {
-    std::optional<uint32_t> refusedAt;   // by scripts, the last time
-    std::optional<int> acceptsQuestions; // of scripts, while they hear of it
-    int closedQuestions = 0;             // of a script, one soon after the other and without an answer
-    uint32_t closedAt = 0;               // the last of them
-    bool isWanted = false;               // by the user, as soon as no script runs
-    bool isByForce = false;              // without asking scripts
-    bool isCertain = false;              // the session ends, whatever scripts do when they hear of it
+    std::optional<uint32_t> refusedAt; // by scripts, the last time
+    int closedQuestions = 0;           // of scripts, one at once after the other and without an answer
+    uint32_t closedAt = 0;             // the last of them
+    bool isWanted = false;             // by the user, as soon as no script runs
+    bool isByForce = false;            // without asking scripts
+    bool isCertain = false;            // the session ends, whatever scripts do when they hear of it
+
+    bool hasBeenThere = false;                    // a window that the user could use
+    std::optional<uint32_t> goneSince, broughtAt; // all of them; the main one
+    unsigned clock = 0;                           // wakes the loop meanwhile
 };
 
 // `tell` lets scripts know and answers whether they agree. False: the program goes on.
 bool leaveIfScriptsAgree(Program &program, const std::function<bool()> &tell);
-// A script wants to ask the user something. False, with the script ended: the user rather leaves.
+// A script wants to ask the user something. False, with the script ended: the user rather leaves, or must be
+// able to answer the program first.
 bool mayScriptAsk(Program &program);
 // A question of a script was answered, or just closed. Whoever closes one after the other can't reach the
 // windows behind them, and may leave instead of the next.
 void questionHasGone(Program &program, bool isAnswered);
+// Asked while a script works, and before the program waits: when scripts have left the user no window for
+// five seconds, the main one comes back. False: it was soon gone again, and the user rather leaves.
+bool bringBackWindow(Program &program);
 
 } // namespace app

@@ -1,8 +1,7 @@
 #include "app/shell/dialogs/boxes.h"
 
 #include "app/shell/books/books.h"
-#include "app/shell/dialogs/dialogs.h"
-#include "app/shell/messages.h"
+#include "app/shell/program.h"
 #include "engine/books/books.h"
 #include "engine/ole/server_wait.h"
 #include "platform/callback.h"
@@ -41,24 +40,16 @@ int showBox(uint16_t title, uint16_t text, unsigned style,
             std::span<const platform::FormatArgument> arguments) {
     Program &own = program();
     // While another program is waited for, nobody could answer.
-    if (own.hasBoxOpen || engine::CDBOLEWAITINGFORSERVER()) return platform::IDCANCEL;
+    if (own.hasBoxOpen || engine::CDBOLEWAITINGFORSERVER() || !mayScriptAsk(own)) return platform::IDCANCEL;
     own.hasBoxOpen = true;
     const std::string caption = title ? textOrNumber(title) : captionOfMessages(own);
     const platform::Window owner = ownerOfBoxes();
-    if (platform::GetCapture() == owner) platform::ReleaseCapture();
     const std::string words = platform::wvsprintf(textOrNumber(text), arguments);
-    const platform::Window focus = platform::GetFocus();
-    int answer = 0;
-    {
-        const ScriptPause pause(own);
-        const platform::SystemQuestion question;
-        const DisabledWindows others(usableWindows(owner));
-        answer = MessageBox(owner, words, caption, style);
-        // A script has closed the window to which it belonged. The main one stays.
-        if (!answer) answer = MessageBox(own.viewers.main().frame, words, caption, style);
-    }
+    const platform::SystemQuestion question;
+    int answer = MessageBox(owner, words, caption, style);
+    // A script has closed the window to which it belonged. The main one stays.
+    if (!answer) answer = MessageBox(own.viewers.main().frame, words, caption, style);
     own.hasBoxOpen = false;
-    if (!platform::GetActiveWindow()) returnKeyboard(focus);
     return answer;
 }
 

@@ -16,10 +16,11 @@ namespace app {
 
 using platform::Window;
 
-std::vector<Window> usableWindows(Window except) {
+std::vector<Window> usableWindows(Window except, bool hidden) {
     std::vector<Window> usable;
     const auto collect = [&](Window window, platform::MessageValue) {
-        if (window != except && IsWindowVisible(window) && IsWindowEnabled(window)) usable.push_back(window);
+        if (window != except && (hidden || IsWindowVisible(window)) && IsWindowEnabled(window))
+            usable.push_back(window);
         return true;
     };
     EnumTaskWindows(platform::GetCurrentTask(), collect, {});
@@ -38,6 +39,11 @@ bool contains(const std::vector<Window> &windows, Window window) {
 }
 
 } // namespace
+
+bool canUserGoOn() {
+    return std::ranges::any_of(platform::own<Questions>().all, &DisabledWindows::isNeeded) ||
+           !usableWindows({}).empty();
+}
 
 DisabledWindows::DisabledWindows(std::vector<Window> windows, Window asking) : windows_(std::move(windows)) {
     Questions &questions = platform::own<Questions>();
@@ -87,6 +93,21 @@ void returnKeyboard(Window before) {
     if (const std::vector<Window> left = usableWindows({}); !left.empty()) SetActiveWindow(left.front());
 }
 
+platform::DialogEnd askUser(Program &program, Window owner,
+                            const std::function<platform::DialogEnd()> &show) {
+    if (!mayScriptAsk(program)) return {};
+    const Window focus = platform::GetFocus();
+    const platform::DialogEnd end = [&] {
+        const ScriptPause pause(program);
+        // No window that comes back must cover what the program itself wants to know.
+        const DisabledWindows others(usableWindows(owner, program.hasBoxOpen));
+        return show();
+    }();
+    if (program.runtime.machine->isInScript()) questionHasGone(program, !end.isClosed);
+    returnKeyboard(focus);
+    return end;
+}
+
 namespace {
 
 Window ownerOfDialogs(Program &program) {
@@ -100,24 +121,17 @@ template<class Run>
 auto runModal(Program &program, uint16_t context, uint16_t help, const Run &run)
     -> decltype(run(Window()).second) {
     constexpr uint16_t lowMemory = 4014;
-    if (!mayScriptAsk(program)) return {};
     const utilities::HelpPlace place(context, help);
-    const Window owner = ownerOfDialogs(program), focus = platform::GetFocus();
+    const Window owner = ownerOfDialogs(program);
     const bool isInside = std::exchange(program.hasDialogOpen, true);
-    const auto answer = [&] {
-        const ScriptPause pause(program);
-        const DisabledWindows others(usableWindows(owner));
-        for (;;) {
-            const auto [isDone, value] = run(owner);
-            if (isDone || showError(lowMemory, platform::MB_RETRYCANCEL | platform::MB_ICONEXCLAMATION) !=
-                              platform::IDRETRY)
-                return value;
+    for (;;) {
+        const auto [isDone, value] = run(owner);
+        if (isDone || showError(lowMemory, platform::MB_RETRYCANCEL | platform::MB_ICONEXCLAMATION) !=
+                          platform::IDRETRY) {
+            program.hasDialogOpen = isInside;
+            return value;
         }
-    }();
-    program.hasDialogOpen = isInside;
-    questionHasGone(program, answer || !program.runtime.machine->isInScript());
-    returnKeyboard(focus);
-    return answer;
+    }
 }
 
 } // namespace

@@ -8,13 +8,17 @@
 #include "platform/common_dialogs.h"
 #include "platform/dialogs.h"
 
+#include <functional>
 #include <string>
 #include <vector>
 
 namespace app {
 
-// The windows of the program that can be used, but one.
-std::vector<platform::Window> usableWindows(platform::Window except);
+// The windows of the program that can be used, but one. With `hidden`, also those that may come back to
+// sight.
+std::vector<platform::Window> usableWindows(platform::Window except, bool hidden = false);
+// Whether the user is asked something, or can use a window.
+bool canUserGoOn();
 
 // Keeps windows disabled while the user is asked something in another one.
 //
@@ -29,6 +33,7 @@ public:
 
     void enable();  // at once
     void disable(); // again
+    bool isNeeded() const { return isNeeded_; }
 
 private:
     void arrange(bool isNeeded);
@@ -37,6 +42,11 @@ private:
     bool isNeeded_ = false;
     platform::Window focus_; // that lost the keyboard by this
 };
+
+// Shows a modal dialog or message box, whoever wants it: they all come through here. A script that asks on
+// and on may be ended instead (stubborn_books.h).
+platform::DialogEnd askUser(Program &program, platform::Window owner,
+                            const std::function<platform::DialogEnd()> &show);
 
 // When others have had the keyboard for a while: the window that had it before gets it back, or one that is
 // left when a script has closed that meanwhile.

@@ -11,7 +11,6 @@
 #include "app/shell/notifications.h"
 #include "app/shell/viewers/modal_viewers.h"
 #include "app/shell/viewers/placement.h"
-#include "app/shell/viewers/sight.h"
 #include "app/shell/viewers/tiling.h"
 #include "app/shell/viewers/viewer_settings.h"
 #include "app/shell/viewers/windows.h"
@@ -174,7 +173,7 @@ void showWithProgram(Program &program) {
 
 bool isInSight(const Program &program) {
     return std::ranges::any_of(program.viewers.open(), [](const Viewer *viewer) {
-        return isOnScreen(viewer->frame) || viewer->isHiddenWithProgram;
+        return IsWindowVisible(viewer->frame) || viewer->isHiddenWithProgram;
     });
 }
 
