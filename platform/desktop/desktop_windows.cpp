@@ -136,6 +136,13 @@ void DesktopWindows::activate(Window window) {
     asked_ = asks ? window : Window();
 }
 
+// Some desktops go there by way of another window.
+bool DesktopWindows::hasActivated(Window window) {
+    const bool isThere = asked_ && windowOf(SDL_GetWindowID(SDL_GetKeyboardFocus())) == asked_;
+    if (!isThere || window == asked_) asked_ = {};
+    return isThere;
+}
+
 void DesktopWindows::drag(const WindowDrag &drag) {
     const auto found = windows_.find(drag.window);
     if (found == windows_.end()) return;

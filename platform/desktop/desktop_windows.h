@@ -6,7 +6,6 @@
 #include "platform/desktop/x11_desktop.h"
 
 #include <unordered_map>
-#include <utility>
 
 namespace platform {
 
@@ -20,7 +19,7 @@ public:
     std::optional<uint64_t> tellPrograms() override;
     void hasHeard(Window window, const Rect &place) override;
     void activate(Window window) override;
-    bool hasActivated(Window window) override { return window && std::exchange(asked_, {}) == window; }
+    bool hasActivated(Window window) override;
     bool movesWindows() const override { return movesWindows_; }
     bool showsIcons() const override { return true; }
     void drag(const WindowDrag &drag) override;
