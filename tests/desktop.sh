@@ -1,6 +1,6 @@
 #!/usr/bin/env bash
-# desktop.sh DEMO MANAGER: the demo program among the windows of other programs, used by keys and mouse of a
-# display that nobody sees, under a window manager. Its pictures stay to be looked at.
+# desktop.sh DEMO MANAGER QV40RUN BOOKFILE: the demo program and a book among the windows of other programs, used by
+# keys and mouse of a display that nobody sees, under a window manager. Its pictures stay to be looked at.
 set -euo pipefail
 . "$(dirname "$0")/unseen_display.sh"
 need xev xrandr xrdb
@@ -13,11 +13,16 @@ is_modal() { xdotool getactivewindow | xargs xprop _NET_WM_STATE -id | grep -q M
 is_open() { xprop -id "$window" WM_STATE | grep -q "state: $1"; }
 readonly desktop="#336699" caption="#000080" plain="#FFFFFF" other="#000000"
 
+# Metacity has no key of its own for this.
+mkdir -p .config/glib-2.0/settings
+echo -e "[org/gnome/desktop/wm/keybindings]\nshow-desktop=['<Super>d']" >.config/glib-2.0/settings/keyfile
+export GSETTINGS_BACKEND=keyfile
 open_display "$2" "$desktop"
 xev -geometry 300x600+20+40 -name other -event button >clicks.txt &
 soon xdotool search --onlyvisible --name '^other$' >/dev/null
 
-found() { window=$(xdotool search --onlyvisible --name '^Demo$' 2>/dev/null); }
+title=Demo
+found() { window=$(xdotool search --onlyvisible --name "^$title\$" 2>/dev/null); }
 start() {
     XDG_CONFIG_HOME=$PWD/settings "$@" 2>errors.txt &
     demo=$!
@@ -170,7 +175,7 @@ xrandr --delmonitor left
 xrandr --delmonitor right
 
 # On a dense display everything is twice as large, and the mouse points at what it shows.
-echo "Xft.dpi: 192" | xrdb -merge
+echo "Xft.dpi: 168" | xrdb -merge
 start "$1"
 xdotool key alt+w key q
 soon colour_is 560 354 $caption
@@ -206,6 +211,74 @@ xdotool key alt+w
 soon colour_is 340 230 "#000000"
 xdotool key Escape key Escape key alt+F4
 wait $demo || fail "The program has ended with code $?."
+
+# A book with a tool window, and a question for which its script waits: they come back from wherever the desktop has
+# put them, and only the user answers.
+cat >book.txt <<'END'
+caption of mainWindow = "book"; rgbFill of this background = 0,0,255
+send newBackground; size of this background = 3000,1500; name of this page = "tools"; rgbFill of this background = 0,255,0
+send newBackground; size of this background = 3000,1500; name of this page = "question"; rgbFill of this background = 255,0,0
+send first; new viewer; name of it = "tools"; new viewer; name of it = "question"
+defaultPage of viewer "tools" = "page ""tools"""; defaultPosition of viewer "tools" = 650,100; caption of viewer "tools" = "tools"
+defaultPage of viewer "question" = "page ""question"""; defaultPosition of viewer "question" = 500,400
+openFile "book.script"; readFile "book.script" for 32000; closeFile "book.script"; script of this book = it
+END
+cat >book.script <<'END'
+to handle enterBook
+  show viewer "tools" as notActive
+end
+to handle keyDown
+  show viewer "question" as modal
+  caption of mainWindow = "answered"
+end
+END
+"$4" make book.qvn book.txt
+title=book
+start "$3" book.qvn
+tools_are_seen() { colour_is 750 180 "#00FF00"; }
+is_asked() { title_is book && colour_is 400 600 "#0000FF" && tools_are_seen && colour_is 600 500 "#FF0000" && is_modal; }
+is_away() { colour_is 400 600 "$desktop" && sleep 1.2; } # until the program has heard of it
+soon tools_are_seen
+xdotool key a
+soon is_asked
+xdotool set_num_desktops 2 set_desktop 1
+soon is_away
+xdotool set_desktop 0
+soon is_asked
+xdotool key super+d
+soon is_away
+xdotool windowactivate "$window"
+soon is_asked
+xdotool windowminimize "$window"
+soon is_away
+xdotool windowactivate "$window"
+soon is_asked
+shot asked
+xdotool key alt+F4
+soon title_is answered
+has_keyboard() { [ "$(xdotool getactivewindow)" = "$window" ]; }
+soon has_keyboard
+
+# The minimise box of the tool window. Some desktops minimise its owner with it.
+xdotool mousemove 827 112 click 1
+soon colour_is 750 180 "$desktop"
+sleep 1.2
+xdotool windowactivate "$window"
+tools_come() { xdotool search --name '^tools$' windowactivate 2>/dev/null; tools_are_seen; }
+soon tools_come
+shot tools
+
+# Maximised by the menu of the desktop, it gets its old size back.
+xdotool windowactivate --sync "$window" key alt+space key x
+soon width_is = 1280
+sleep 1.2
+xdotool mousemove 400 10 click --repeat 2 1
+soon width_is = 584
+xdotool key alt+F4
+soon is_modal
+xdotool key n
+wait $demo || fail "The program has ended with code $?."
+title=Demo
 
 # One ordinary window for those who want it. The main window fills it, and it grows for others.
 echo -e "[Quorvane]\ndesktop=window" >settings/quorvane/qv40.ini

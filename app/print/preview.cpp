@@ -149,7 +149,10 @@ private:
         case WM_ERASEBKGND: return 1;
         case WM_SIZE:
         case WM_WININICHANGE: layOut(); return 0; // there may be another printer, or none
-        case WM_CLOSE: isOver_ = true; return 0;
+        case WM_CLOSE:
+            isOver_ = true;
+            PostMessage(window_, WM_NULL); // the loop may wait for a message
+            return 0;
         case WM_HSCROLL: scroll(SB_HORZ, wParam.lo(), lParam.lo()); return 0;
         case WM_VSCROLL: scroll(SB_VERT, wParam.lo(), lParam.lo()); return 0;
         case WM_INITMENU: showStates(); return 0;

@@ -245,7 +245,8 @@ void Desktop::takeWindowEvent(const SDL_WindowEvent &event) {
         hasKeyboard_ = true;
         keyboard_.begin(event.timestamp);
         takeInput({.kind = InputEvent::keysLost}); // those that are still held come again
-        tell(InputEvent::activated);
+        // Programs may have gone on from what they wanted.
+        if (!view_->hasActivated(window)) tell(InputEvent::activated);
         keyboard_.takeLocks(SDL_GetModState());
         takeClipboard();
         break;

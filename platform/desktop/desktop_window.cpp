@@ -17,8 +17,7 @@ SDL_Window *open(const TopWindow &top, const Rect &place) {
 } // namespace
 
 DesktopWindow::DesktopWindow(const TopWindow &top, const ScreenPlace &screen)
-    : screen_(screen), window_(open(top, screen.toHost(top.openPlace))), x11_(window_),
-      corner_(x11_.corner()) {
+    : screen_(screen), window_(open(top, screen.toHost(top.openPlace))), x11_(window_), there_{x11_.place()} {
     if (top.kind == TopWindow::dialog) x11_.beDialog();
 }
 
@@ -29,15 +28,18 @@ DesktopWindow::~DesktopWindow() {
 // ---- Between the program and the desktop ----
 
 DesktopWindow::Standing DesktopWindow::standing() const {
-    Point size;
-    SDL_GetWindowSize(window_, &size.x, &size.y);
-    return {screen_.toScreen(Rect{corner_.x, corner_.y, corner_.x + size.x, corner_.y + size.y}),
-            bool(SDL_GetWindowFlags(window_) & SDL_WINDOW_MINIMIZED), isMaximised_};
+    return {screen_.toScreen(there_.place), there_.isIcon, there_.isMaximised};
 }
 
 void DesktopWindow::lookAtDesktop() {
-    corner_ = x11_.corner();
-    isMaximised_ = x11_.isMaximised();
+    const Standing now{x11_.place(), x11_.isIcon(), x11_.isMaximised()};
+    const Standing before = std::exchange(there_, now);
+    const bool hasOnlyMoved = now.place.size() == before.place.size() && now.isIcon == before.isIcon &&
+                              now.isMaximised == before.isMaximised;
+    // It gets its size a moment before or after its state. What the user drags is followed at once.
+    constexpr uint64_t moment = 50;
+    if (!hasOnlyMoved && !SDL_GetGlobalMouseState(nullptr, nullptr))
+        patience_ = std::max(patience_, ticksNow() + moment);
 }
 
 void DesktopWindow::take(const TopWindow &now, SDL_Window *owner) {
@@ -47,11 +49,12 @@ void DesktopWindow::take(const TopWindow &now, SDL_Window *owner) {
     if (isNew || now.icon != before.icon)
         if (const Image *const image = findImage(now.icon))
             SDL_SetWindowIcon(window_, makeIcon(*image).get());
-    if (isNew ? bool(owner) : now.owner != before.owner) x11_.setOwner(owner);
+    if (std::exchange(owner_, owner) != owner) x11_.setOwner(owner); // it may come later than this one
     if (now.isOnTop != before.isOnTop && now.kind != TopWindow::loose) x11_.setOnTop(now.isOnTop);
     if (now.isModal != before.isModal && now.kind != TopWindow::loose) x11_.setModal(now.isModal);
     want({now.openPlace, now.isIcon, now.isMaximised});
-    if (!std::exchange(isShown_, true)) x11_.show(now.isIcon, now.isActive);
+    // Some desktops make an icon of its owner, too.
+    if (!std::exchange(isShown_, true)) x11_.show(now.isIcon && !owner, now.isActive);
 }
 
 void DesktopWindow::want(const Standing &wanted) {
@@ -119,6 +122,7 @@ void DesktopWindow::follow(const SDL_WindowEvent &event) {
     if (event.event == SDL_WINDOWEVENT_SHOWN) {
         hasCome_ = true;
         lookAtDesktop();
+        if (!now_.isActive) x11_.demandNoAttention();
     }
 }
 

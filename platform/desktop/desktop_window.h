@@ -34,27 +34,28 @@ public:
     void paint(const Surface &screen, const Boxes &changed);
     void follow(const SDL_WindowEvent &event);
     void lookAtDesktop();
-    Point corner() const { return corner_; } // on the desktop
+    Point corner() const { return there_.place.topLeft(); } // on the desktop
+    bool isIcon() const { return there_.isIcon; }
     // Tells the program what the desktop has made of it. Answers when to look again.
     std::optional<uint64_t> tellProgram();
     void hasHeard(const Rect &place); // the program, that it is there
 
 private:
     struct Standing {
-        Rect place; // on the screen
+        Rect place;
         bool isIcon = false, isMaximised = false;
         friend bool operator==(const Standing &, const Standing &) = default;
     };
-    Standing standing() const; // on the desktop
+    Standing standing() const; // on the desktop, its place as one on the screen
     void want(const Standing &wanted);
     void ask(); // the desktop for what is wanted
 
     const ScreenPlace &screen_;
     SDL_Window *const window_;
     const X11Window x11_;
-    Point corner_;
-    bool isMaximised_ = false;
+    Standing there_; // on the desktop
     TopWindow now_;
+    SDL_Window *owner_ = nullptr;
     bool isShown_ = false;
     bool hasCome_ = false;       // the desktop shows it; before, it may lie anywhere while it gets its frame
     Standing wanted_, known_;    // by the program; and what it knows of the desktop

@@ -62,12 +62,17 @@ void DesktopWindows::show(const Surface &screen, const Boxes &changed) {
     }
     putInOrder(tops);
     const auto active = std::ranges::find(tops, true, &TopWindow::isActive);
-    const Window nowActive = active == tops.end() ? Window() : active->window;
-    if (std::exchange(active_, nowActive) != nowActive && nowActive) activate(nowActive);
-    // Last, so that the keyboard has gone to another window of ours and not to another program.
+    const Window before = std::exchange(active_, active == tops.end() ? Window() : active->window);
+    const auto last = std::ranges::find(tops, before, &TopWindow::window);
+    // Who minimises a window leaves it to the desktop who is next.
+    const bool isChosen = active_ != before && !(last != tops.end() && last->isIcon);
+    if (isChosen) activate(active_);
+    // Now, so that the keyboard has gone to another window of ours and not to another program.
     std::erase_if(windows_, [&](const auto &entry) {
         return std::ranges::find(tops, entry.first, &TopWindow::window) == tops.end();
     });
+    // Some desktops have given it to the owner of a window that goes.
+    if (isChosen && asked_) windows_.at(asked_)->x11().activate();
 }
 
 namespace {
@@ -94,7 +99,8 @@ void DesktopWindows::putInOrder(const std::vector<TopWindow> &tops) {
         if (top.kind != TopWindow::loose && !top.isIcon) order.push_back(top.window);
     const std::vector<Window> before = std::exchange(order_, order);
     if (before == order || !SDL_GetKeyboardFocus()) return; // those of other programs may lie before them
-    for (const Window window : raisedBetween(before, order)) windows_.at(window)->x11().raise();
+    for (const Window window : raisedBetween(before, order))
+        if (windows_.at(window)->top().isActive) windows_.at(window)->x11().raise();
     orderPatience_ = ticksNow() + DesktopWindow::patience;
     hasNewOrder_ = true; // maybe another one than we want
 }
@@ -108,8 +114,12 @@ std::optional<uint64_t> DesktopWindows::tellOrder() {
         for (const Window window : order_)
             if (windows_.at(window)->x11().id() == id) there.push_back(window);
     if (there.size() != order_.size()) return std::nullopt; // some are on their way
-    for (const Window window : raisedBetween(std::exchange(order_, there), there))
+    const std::vector<Window> raised = raisedBetween(std::exchange(order_, there), there);
+    for (const Window window : raised)
         takeInput({.kind = InputEvent::windowChange, .change = InputEvent::raised, .window = window});
+    // Others wait for a modal one, and must not hide it while the user is there.
+    const Window focus = windowOf(SDL_GetWindowID(SDL_GetKeyboardFocus()));
+    if (!raised.empty() && focus && windows_.at(focus)->top().isModal) windows_.at(focus)->x11().raise();
     return std::nullopt;
 }
 
@@ -121,7 +131,16 @@ void DesktopWindows::activate(Window window) {
     const auto found = windows_.find(window);
     // The user may be in another program, and stays there.
     SDL_Window *const focus = SDL_GetKeyboardFocus();
-    if (found != windows_.end() && focus && focus != *found->second) found->second->x11().activate();
+    const bool asks = found != windows_.end() && focus && focus != *found->second;
+    if (asks) found->second->x11().activate();
+    asked_ = asks ? window : Window();
+}
+
+// Some desktops go there by way of another window.
+bool DesktopWindows::hasActivated(Window window) {
+    const bool isThere = asked_ && windowOf(SDL_GetWindowID(SDL_GetKeyboardFocus())) == asked_;
+    if (!isThere || window == asked_) asked_ = {};
+    return isThere;
 }
 
 void DesktopWindows::drag(const WindowDrag &drag) {
@@ -148,7 +167,11 @@ void DesktopWindows::follow(const SDL_Event &event) {
 std::optional<uint64_t> DesktopWindows::tellPrograms() {
     if (SDL_GetMouseState(nullptr, nullptr)) return std::nullopt; // the user may be moving one by its caption
     std::optional<uint64_t> next = tellOrder();
-    for (const auto &[window, own] : windows_) next = earlier(next, own->tellProgram());
+    for (const auto &[window, own] : windows_) {
+        // Minimised together, they are told of the owner only, which takes the others along.
+        const auto owner = windows_.find(own->top().owner);
+        if (owner == windows_.end() || !owner->second->isIcon()) next = earlier(next, own->tellProgram());
+    }
     return next;
 }
 

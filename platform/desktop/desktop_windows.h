@@ -19,6 +19,7 @@ public:
     std::optional<uint64_t> tellPrograms() override;
     void hasHeard(Window window, const Rect &place) override;
     void activate(Window window) override;
+    bool hasActivated(Window window) override;
     bool movesWindows() const override { return movesWindows_; }
     bool showsIcons() const override { return true; }
     void drag(const WindowDrag &drag) override;
@@ -40,7 +41,7 @@ private:
     std::vector<Window> order_; // front to back, without icons and what comes and goes
     bool hasNewOrder_ = false;
     uint64_t orderPatience_ = 0;
-    Window active_;
+    Window active_, asked_; // as programs want it; and what the desktop hasn't done yet of that
 };
 
 } // namespace platform

@@ -50,6 +50,7 @@ public:
     virtual void show(const Surface &screen, const Boxes &changed) = 0;
     virtual void hasHeard(Window, const Rect & /*place*/) {} // as in HostWork
     virtual void activate(Window) {}                         // it is to have the keyboard
+    virtual bool hasActivated(Window) { return false; }      // it has got the keyboard by that
     virtual bool movesWindows() const { return false; }
     virtual bool showsIcons() const { return false; }
     virtual void drag(const WindowDrag &) {}

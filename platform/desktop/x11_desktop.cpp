@@ -51,7 +51,8 @@ public:
     int magnification() const override {
         const char *const density = XGetDefault(display_, "Xft", "dpi");
         constexpr int usual = 96, most = 8;
-        return density ? std::clamp(std::atoi(density) / usual, 1, most) : 1;
+        // From 175 % on everything is twice as large.
+        return density ? std::clamp((std::atoi(density) + usual / 4) / usual, 1, most) : 1;
     }
 
     std::vector<Monitor> monitors() const override {

@@ -44,17 +44,13 @@ std::vector<unsigned long> numbersOf(Display *display, unsigned long window, con
 X11Window::X11Window(SDL_Window *window)
     : display_(infoOf(window).info.x11.display), window_(infoOf(window).info.x11.window) {}
 
-Point X11Window::corner() const {
+Rect X11Window::place() const {
+    XWindowAttributes now{};
+    XGetWindowAttributes(display_, window_, &now);
     Point corner;
     ::Window child;
     XTranslateCoordinates(display_, window_, DefaultRootWindow(display_), 0, 0, &corner.x, &corner.y, &child);
-    return corner;
-}
-
-bool X11Window::isMaximised() const {
-    const std::vector<unsigned long> states = numbersOf(display_, window_, "_NET_WM_STATE");
-    const Atom wide = XInternAtom(display_, "_NET_WM_STATE_MAXIMIZED_HORZ", False);
-    return std::ranges::find(states, wide) != states.end();
+    return {corner.x, corner.y, corner.x + now.width, corner.y + now.height};
 }
 
 void X11Window::place(const Rect &onDesktop, bool hasFixedSize) const {
@@ -135,6 +131,11 @@ void X11Window::drag(Point press, int edge, Size least, Size greatest) const {
     button.button = Button1;
     button.same_screen = True;
     XSendEvent(display_, window_, False, 0, &release);
+}
+
+bool X11Window::hasState(const char *name) const {
+    const std::vector<unsigned long> states = numbersOf(display_, window_, "_NET_WM_STATE");
+    return std::ranges::find(states, XInternAtom(display_, name, False)) != states.end();
 }
 
 // The manager reads the states of a new window when it comes, and is told of later changes.

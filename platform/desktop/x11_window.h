@@ -22,8 +22,9 @@ class X11Window {
 public:
     explicit X11Window(SDL_Window *window);
     unsigned long id() const { return window_; }
-    Point corner() const; // on the desktop
-    bool isMaximised() const;
+    Rect place() const; // on the desktop
+    bool isIcon() const { return hasState("_NET_WM_STATE_HIDDEN"); }
+    bool isMaximised() const { return hasState("_NET_WM_STATE_MAXIMIZED_HORZ"); }
 
     // The desktop may do otherwise with each of these. With a fixed size nobody else changes it.
     void place(const Rect &onDesktop, bool hasFixedSize) const;
@@ -38,6 +39,8 @@ public:
     void setOnTop(bool on) const { setState("_NET_WM_STATE_ABOVE", nullptr, on); }
     // The desktop leaves out its owner when the user goes from window to window.
     void setModal(bool on) const { setState("_NET_WM_STATE_MODAL", nullptr, on); }
+    // Some desktops do that for each new window that doesn't get the keyboard.
+    void demandNoAttention() const { setState("_NET_WM_STATE_DEMANDS_ATTENTION", nullptr, false); }
     // From here on the desktop moves it, or the edge (as in WindowDrag), with the mouse.
     void drag(Point press, int edge, Size least, Size greatest) const;
     void setOwner(SDL_Window *owner) const; // it stands behind this one
@@ -45,6 +48,7 @@ public:
 
 private:
     void setProperty(const char *name, unsigned long type, unsigned long value) const;
+    bool hasState(const char *name) const;
     void setState(const char *name, const char *second, bool on) const;
     void tellManager(const char *message, long first, long second = 0, long third = 0, long fourth = 0,
                      long fifth = 0) const;

@@ -377,7 +377,7 @@ bool IsTask(Task task) {
 
 bool waitsForAnswer(Task task) {
     const TaskRecord *record = Machine::Inside::here().tasks.find(task.number());
-    return record && record->asked;
+    return record && record->asked && record->asked->waited; // one that still starts owes no answer
 }
 
 void atTaskEnd(std::function<void()> work) {

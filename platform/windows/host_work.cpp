@@ -109,17 +109,18 @@ std::vector<TopWindow> topWindows() {
 
 namespace {
 
+void command(Window window, unsigned command) {
+    SendMessage(window, WM_SYSCOMMAND, command);
+}
+
 // A disabled window waits for one that it has opened: that one comes forward.
 bool handsOver(Window window) {
     const WindowRecord *const record = findWindow(window);
     if (!record || !(record->style & WS_DISABLED)) return false;
+    if (record->isIconic()) command(window, SC_RESTORE); // that one has gone with it
     if (const Window popup = GetLastActivePopup(window); popup != window) SetActiveWindow(popup);
     shared<HostWork>().active = GetActiveWindow();
     return true;
-}
-
-void command(Window window, unsigned command) {
-    SendMessage(window, WM_SYSCOMMAND, command);
 }
 
 } // namespace
@@ -155,7 +156,12 @@ void takeWindowChange(const InputEvent &event) {
         if (record && record->style & WS_MAXIMIZEBOX && !IsZoomed(window)) command(window, SC_MAXIMIZE);
         return;
     case restored:
-        if (record && record->style & sizeStates) command(window, SC_RESTORE);
+        if (record && record->style & sizeStates) {
+            // One that comes back with its owner leaves the keyboard there.
+            const Window owner = GetActiveWindow() == record->owner ? record->owner : Window();
+            command(window, SC_RESTORE);
+            SetActiveWindow(owner);
+        }
         return;
     case closed:
         cancelCapture();

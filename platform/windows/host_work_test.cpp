@@ -1,4 +1,5 @@
 #include "platform/host.h"
+#include "platform/tasks.h"
 
 #include "platform/windows/window_test_fixture.h"
 
@@ -63,6 +64,11 @@ TEST_F(HostWorkTest, WhatTheDesktopDoesToAWindowHappensToIt) {
     change(window, closed);
     EXPECT_FALSE(IsWindow(window));
     EXPECT_TRUE(IsWindow(other));
+    const Window side = make("side", WS_OVERLAPPEDWINDOW | WS_VISIBLE, {60, 30, 160, 90}, other);
+    change(side, minimised);
+    change(side, restored);
+    EXPECT_FALSE(IsIconic(side));
+    EXPECT_EQ(GetActiveWindow(), other) << "it may have come back with its owner";
 }
 
 TEST_F(HostWorkTest, TheDesktopMayPutOthersBeforeTopmostWindows) {
@@ -97,6 +103,22 @@ TEST_F(HostWorkTest, AWindowThatWaitsForItsDialogHandsOverToIt) {
         EXPECT_EQ(takeHostWork().active, dialog) << "the desktop has given the keyboard to its owner";
         EXPECT_TRUE(IsWindow(owner));
     }
+}
+
+TEST_F(HostWorkTest, AProgramThatHasJustBeenStartedKeepsTheKeyboard) {
+    const Window before = make("before", WS_OVERLAPPEDWINDOW | WS_VISIBLE, {10, 20, 210, 120});
+    Window started;
+    startTask("started", [&] {
+        started = CreateWindow("plain", "", WS_POPUP | WS_VISIBLE, 100, 0, 50, 50, {}, 0, {});
+        for (const Window window : {before, started}) // the first one when its dialog has closed
+            takeInput({.kind = InputEvent::windowChange, .change = activated, .window = window});
+        Message message;
+        while (GetMessage(message)) DispatchMessage(message);
+        return 0;
+    });
+    settle();
+    runUntilIdle();
+    EXPECT_EQ(GetActiveWindow(), started);
 }
 
 TEST_F(HostWorkTest, APressBelongsToTheWindowOnWhichItCame) {

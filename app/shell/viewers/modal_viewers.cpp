@@ -85,4 +85,11 @@ void waitAgainFor(Program &program, const Viewer &viewer) {
         if (wait->frame_ == viewer.frame) wait->others_.disable();
 }
 
+void waitOnBehind(Program &program, const Viewer &minimised) {
+    for (const ModalWait *wait = program.modal; wait; wait = wait->outer_)
+        for (Window above = GetParent(wait->frame_); above; above = GetParent(above))
+            if (above == minimised.frame && !wait->isOver())
+                program.viewers.of(wait->frame_)->isHiddenWithProgram = true;
+}
+
 } // namespace app

@@ -21,6 +21,7 @@ public:
 private:
     friend void stopWaitingFor(Program &program, const Viewer &viewer);
     friend void waitAgainFor(Program &program, const Viewer &viewer);
+    friend void waitOnBehind(Program &program, const Viewer &minimised);
     bool isOver() const;
     std::vector<platform::Window> windowsToDisable() const;
     Program &program_;
@@ -37,5 +38,7 @@ bool showModal(Program &program, Viewer &viewer);
 void stopWaitingFor(Program &program, const Viewer &viewer);
 // A viewer has been shown: the script that waits for it may not have noticed that it was hidden.
 void waitAgainFor(Program &program, const Viewer &viewer);
+// The user minimises a viewer, and those that belong to it go along: nobody has answered them yet.
+void waitOnBehind(Program &program, const Viewer &minimised);
 
 } // namespace app

@@ -270,6 +270,7 @@ void noticeState(Program &program, Viewer &viewer) {
                                                      : WindowState::normal;
     const WindowState before = std::exchange(viewer.placement.state, now);
     if (before == now) return;
+    if (isIcon) waitOnBehind(program, viewer);
     takePlace(viewer);
     tellState(program, viewer, before);
 }
