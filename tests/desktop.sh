@@ -159,7 +159,7 @@ wait $demo || fail "The program has ended with code $?."
 xrandr --setmonitor left 640/300x900/400+0+0 "$output"
 xrandr --setmonitor right 640/300x900/400+640+0 none
 start "$1"
-soon colour_is 300 125 $caption
+soon colour_is 200 125 $caption
 drag 320 125 960 225
 xdotool mouseup 1
 shot right
@@ -205,7 +205,7 @@ soon colour_is 600 351 $caption # the first line of the list
 shot list
 drag 500 256 600 400
 xdotool mouseup 1
-leaves() { xdotool key Escape; colour_is 300 125 $caption; } # the window manager may still have the keyboard
+leaves() { xdotool key Escape; colour_is 200 125 $caption; } # the window manager may still have the keyboard
 soon leaves
 xdotool key alt+w
 soon colour_is 340 230 "#000000"
