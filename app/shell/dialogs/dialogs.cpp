@@ -87,6 +87,15 @@ void DisabledWindows::enable() {
         SetFocus(focus);
 }
 
+void DisabledWindows::add(Window window) {
+    const std::vector<DisabledWindows *> &questions = platform::own<Questions>().all;
+    if (questions.empty()) return;
+    questions.back()->windows_.push_back(window);
+    questions.back()->arrange(true);
+    constexpr unsigned onlyOrder = platform::SWP_NOMOVE | platform::SWP_NOSIZE | platform::SWP_NOACTIVATE;
+    for (const Window asking : usableWindows({})) SetWindowPos(window, asking, 0, 0, 0, 0, onlyOrder);
+}
+
 void returnKeyboard(Window before) {
     if (IsWindow(before) && IsWindowVisible(before)) SetFocus(before);
     if (platform::GetActiveWindow()) return;

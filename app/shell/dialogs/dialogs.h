@@ -34,6 +34,8 @@ public:
     void enable();  // at once
     void disable(); // again
     bool isNeeded() const { return isNeeded_; }
+    // One that a script has opened meanwhile waits as well, behind the question.
+    static void add(platform::Window window);
 
 private:
     void arrange(bool isNeeded);
