@@ -12,6 +12,8 @@
 #include "utilities/files.h"
 #include "utilities/help_context.h"
 
+#include <ranges>
+
 namespace app {
 
 using platform::Window;
@@ -89,11 +91,10 @@ void DisabledWindows::enable() {
 
 void DisabledWindows::add(Window window) {
     const std::vector<DisabledWindows *> &questions = platform::own<Questions>().all;
-    if (questions.empty()) return;
+    if (questions.empty() || IsWindowEnabled(GetWindow(window, platform::GW_OWNER))) return;
     questions.back()->windows_.push_back(window);
     questions.back()->arrange(true);
-    constexpr unsigned onlyOrder = platform::SWP_NOMOVE | platform::SWP_NOSIZE | platform::SWP_NOACTIVATE;
-    for (const Window asking : usableWindows({})) SetWindowPos(window, asking, 0, 0, 0, 0, onlyOrder);
+    for (const Window asking : usableWindows({}) | std::views::reverse) BringWindowToTop(asking);
 }
 
 void returnKeyboard(Window before) {
