@@ -218,8 +218,8 @@ platform::LResult frameProcedure(Window window, unsigned number, WParam wParam, 
         if (!wParam) rememberFocus(*viewer);
         if (wParam && restoreFocus(*viewer)) return 0;
         break;
-    case platform::WM_SETFOCUS:
-    case platform::WM_LBUTTONDOWN: SetFocus(viewer->client); return 0;
+    case platform::WM_LBUTTONDOWN: own.keyboardWasIn = {}; [[fallthrough]]; // beside the page
+    case platform::WM_SETFOCUS: SetFocus(viewer->client); return 0;
     case platform::WM_ACTIVATEAPP:
         if (!isMain) return 0;
         own.isActive = static_cast<bool>(wParam);
