@@ -268,6 +268,13 @@ tools_come() { xdotool search --name '^tools$' windowactivate 2>/dev/null; tools
 soon tools_come
 shot tools
 
+# Who comes back by a click has the keyboard there, also when the tool window had it before.
+xdotool search --name '^other$' windowactivate --sync
+soon colour_is 750 180 "$desktop"
+xdotool mousemove 400 600 click 1
+soon tools_are_seen
+soon has_keyboard
+
 # Maximised by the menu of the desktop, it gets its old size back.
 xdotool windowactivate --sync "$window" key alt+space key x
 soon width_is = 1280

@@ -122,7 +122,7 @@ void DesktopWindow::follow(const SDL_WindowEvent &event) {
     if (event.event == SDL_WINDOWEVENT_SHOWN) {
         hasCome_ = true;
         lookAtDesktop();
-        if (!now_.isActive) x11_.demandNoAttention();
+        if (!now_.isActive && !now_.isModal) x11_.demandNoAttention();
     }
 }
 

@@ -12,6 +12,8 @@
 #include "utilities/files.h"
 #include "utilities/help_context.h"
 
+#include <ranges>
+
 namespace app {
 
 using platform::Window;
@@ -85,6 +87,14 @@ void DisabledWindows::enable() {
     arrange(false);
     if (const Window focus = std::exchange(focus_, {}); IsWindowVisible(focus) && !platform::GetFocus())
         SetFocus(focus);
+}
+
+void DisabledWindows::add(Window window) {
+    const std::vector<DisabledWindows *> &questions = platform::own<Questions>().all;
+    if (questions.empty() || IsWindowEnabled(GetWindow(window, platform::GW_OWNER))) return;
+    questions.back()->windows_.push_back(window);
+    questions.back()->arrange(true);
+    for (const Window asking : usableWindows({}) | std::views::reverse) BringWindowToTop(asking);
 }
 
 void returnKeyboard(Window before) {

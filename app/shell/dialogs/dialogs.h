@@ -34,6 +34,9 @@ public:
     void enable();  // at once
     void disable(); // again
     bool isNeeded() const { return isNeeded_; }
+    // One that a script has opened meanwhile waits as well, behind the question, unless it belongs to one
+    // that is in use.
+    static void add(platform::Window window);
 
 private:
     void arrange(bool isNeeded);

@@ -86,6 +86,7 @@ bool create(Program &program, Viewer &viewer, const Reference &object, const Ref
         CDBDESTROYINSTANCE(own, std::exchange(viewer.instance, {}));
         return false;
     }
+    if (program.hasBoxOpen && !isChild) DisabledWindows::add(viewer.frame);
     viewer.object = object;
     return shareBook(program, viewer, page);
 }
