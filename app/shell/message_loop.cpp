@@ -72,6 +72,10 @@ bool MessageLoop::turn() {
 void MessageLoop::noticeWork(const platform::Message &message) {
     const bool isPress = message.number == platform::WM_LBUTTONDOWN || message.number == platform::WM_KEYDOWN;
     if (isPress && clientOrNone(program_, message.window)) program_.leaving.closedQuestions = 0;
+    // Who comes back to the program by a click wants the keyboard there.
+    constexpr unsigned clicks[] = {platform::WM_LBUTTONDOWN, platform::WM_RBUTTONDOWN,
+                                   platform::WM_NCLBUTTONDOWN};
+    if (std::ranges::find(clicks, message.number) != std::end(clicks)) program_.keyboardWasIn = {};
 }
 
 void MessageLoop::followMouse(const platform::Message &message) {

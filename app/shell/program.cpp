@@ -235,7 +235,7 @@ bool stopSilently(Program &program) {
 }
 
 // As much of its end as a line of a box has room for, on any screen.
-static std::string inOneLine(std::string path) {
+static std::string cutInFront(std::string path) {
     constexpr int narrowest = 400;
     const platform::DeviceContext screen = platform::GetDC({});
     const auto isTooLong = [&] { return GetTextExtent(screen, path).width > narrowest; };
@@ -250,7 +250,7 @@ bool Program::mayOpenAtStart(const std::vector<std::string> &paths) {
     constexpr unsigned style = platform::MB_YESNO | platform::MB_DEFBUTTON2 | platform::MB_ICONEXCLAMATION |
                                platform::MB_SYSTEMMODAL;
     std::string lines;
-    for (const std::string &path : paths) lines += '\n' + inOneLine(path);
+    for (const std::string &path : paths) lines += '\n' + cutInFront(path);
     const platform::FormatArgument shown(lines);
     // A script that asks again and again would have its way in the end.
     refusesBooksAtStart_ =

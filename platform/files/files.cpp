@@ -247,10 +247,14 @@ int mayChange(const Place &place) {
     return isProtected(place.host) ? accessDenied : 0;
 }
 
+// With the slash at its end, as the root has it.
+static std::string folderOf(const std::string &host) {
+    return host.substr(0, host.rfind('/') + 1);
+}
+
 bool isClosed(std::string_view name) {
     const Place place = locate(name);
-    return !place.error &&
-           (mayChange(place) || access(place.host.substr(0, place.host.rfind('/') + 1).c_str(), W_OK));
+    return !place.error && (mayChange(place) || access(folderOf(place.host).c_str(), W_OK));
 }
 
 bool isHeldOpen(const Place &place) {
@@ -337,8 +341,7 @@ File KeepCopy(File file) {
     struct stat facts;
     if (!original || fstat(original->descriptor, &facts) || facts.st_nlink == 0) return noFile;
     const std::string host = hostPath(original->path);
-    auto copy = std::make_unique<OpenedFile>(openUnnamed(host.substr(0, host.rfind('/') + 1)), "",
-                                             claimOf(OF_READWRITE));
+    auto copy = std::make_unique<OpenedFile>(openUnnamed(folderOf(host)), "", claimOf(OF_READWRITE));
     struct statvfs disk;
     if (fstatvfs(copy->descriptor, &disk)) return fileErrorOfHost(), noFile;
     const uint64_t room = disk.f_bavail * disk.f_frsize;
@@ -454,8 +457,7 @@ namespace {
 
 // Makes names lasting: those of new and of replaced files.
 bool flushFolderOf(const std::string &host) {
-    const int folder =
-        ::open(host.substr(0, host.rfind('/') + 1).c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
+    const int folder = ::open(folderOf(host).c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
     if (folder < 0) return false;
     const bool done = fsync(folder) == 0 || errno == EINVAL; // some hosts cannot, and need not
     close(folder);

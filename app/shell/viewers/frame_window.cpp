@@ -209,17 +209,12 @@ platform::LResult frameProcedure(Window window, unsigned number, WParam wParam, 
         // Floating palettes of libraries leave the look of their viewer alone.
         if (!wParam && GetProp(Window(lParam.lo()), "ZORVACTOVERRIDE")) return 1;
         break;
-    // A click: the user wants the keyboard here. The desktop may have activated the window before.
-    case platform::WM_PARENTNOTIFY:
-        if (wParam != platform::WM_CREATE && wParam != platform::WM_DESTROY) own.keyboardWasIn = {};
-        break;
-    case platform::WM_NCLBUTTONDOWN: own.keyboardWasIn = {}; break;
     case platform::WM_ACTIVATE:
         if (!wParam) rememberFocus(*viewer);
         if (wParam && restoreFocus(*viewer)) return 0;
         break;
-    case platform::WM_LBUTTONDOWN: own.keyboardWasIn = {}; [[fallthrough]]; // beside the page
-    case platform::WM_SETFOCUS: SetFocus(viewer->client); return 0;
+    case platform::WM_SETFOCUS:
+    case platform::WM_LBUTTONDOWN: SetFocus(viewer->client); return 0;
     case platform::WM_ACTIVATEAPP:
         if (!isMain) return 0;
         own.isActive = static_cast<bool>(wParam);
