@@ -123,16 +123,33 @@ Customs customsOf(const Sayings &locale) {
     return c;
 }
 
+// Reads the locale of the host's country, if there is one.
+template<class Reading>
+void inCountry(const Reading &read) {
+    if (machine().options().headless) return;
+    const locale_t locale = newlocale(LC_ALL_MASK, "", nullptr);
+    if (!locale) return;
+    // The plain locale of programs says nothing about people.
+    if (*nl_langinfo_l(_NL_ADDRESS_COUNTRY_AB2, locale)) read(locale);
+    freelocale(locale);
+}
+
 } // namespace
+
+bool hasA4() {
+    constexpr int height = 297;
+    bool isA4 = false;
+    inCountry([&](locale_t locale) {
+        // The number itself stands there, not its address.
+        isA4 =
+            static_cast<int>(reinterpret_cast<intptr_t>(nl_langinfo_l(_NL_PAPER_HEIGHT, locale))) == height;
+    });
+    return isA4;
+}
 
 std::vector<std::pair<const char *, std::string>> internationalSettings() {
     Customs c;
-    if (!machine().options().headless)
-        if (locale_t locale = newlocale(LC_ALL_MASK, "", nullptr)) {
-            // The plain locale of programs says nothing about people.
-            if (*nl_langinfo_l(_NL_ADDRESS_COUNTRY_AB2, locale)) c = customsOf(Sayings(locale));
-            freelocale(locale);
-        }
+    inCountry([&](locale_t locale) { c = customsOf(Sayings(locale)); });
     return {{"iCountry", std::to_string(c.country)},
             {"iCurrDigits", std::to_string(c.currencyDigits)},
             {"iCurrency", std::to_string(c.currencyPlace)},
