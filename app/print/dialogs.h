@@ -39,7 +39,7 @@ struct PagesAnswer {
     PrintAnswer button = PrintAnswer::cancel;
     PageRange range;
 };
-// `comesBack`: from the preview, and has chosen what was shown there. Otherwise conditions of the book are.
+// Conditions of the book are chosen at first. `comesBack`: from the preview, with what was shown there.
 PagesAnswer runPrintPages(Program &program, bool comesBack);
 PagesAnswer runPrintReport(Program &program, bool comesBack);
 // A condition for record fields; nothing: the user has left it by Cancel. `before` is what it would replace.
