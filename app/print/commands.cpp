@@ -28,10 +28,10 @@ engine::Value PrintDialog(Runtime &runtime, const DefaultCall &call) {
         if (viewer.isOpen()) program.viewers.makeCurrent(viewer);
     };
     // The preview leads back to the dialog.
-    for (;;) {
+    for (bool comesBack = false;; comesBack = true) {
         comeBack();
-        const PagesAnswer answer =
-            call.handler.code == pages ? runPrintPages(program) : runPrintReport(program);
+        const PagesAnswer answer = call.handler.code == pages ? runPrintPages(program, comesBack)
+                                                              : runPrintReport(program, comesBack);
         comeBack();
         if (answer.button == PrintAnswer::print) printNow(program, answer.range);
         if (answer.button != PrintAnswer::preview) break;

@@ -39,8 +39,9 @@ struct PagesAnswer {
     PrintAnswer button = PrintAnswer::cancel;
     PageRange range;
 };
-PagesAnswer runPrintPages(Program &program);
-PagesAnswer runPrintReport(Program &program);
+// Conditions of the book are chosen at first. `comesBack`: from the preview, with what was shown there.
+PagesAnswer runPrintPages(Program &program, bool comesBack);
+PagesAnswer runPrintReport(Program &program, bool comesBack);
 // A condition for record fields; nothing: the user has left it by Cancel. `before` is what it would replace.
 std::optional<std::string> runDefineWhere(Program &program, const std::string &before);
 

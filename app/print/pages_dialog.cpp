@@ -35,6 +35,7 @@ constexpr Arrangement arrangements[] = {{1, 1}, {1, 2}, {2, 2}, {2, 4}, {2, 8}, 
 
 struct PagesDialog {
     Program &program;
+    bool comesBack;
     int current, last; // positions of pages
     bool isPortrait = true;
     int range = printRange::background;
@@ -106,9 +107,9 @@ void open(Window window, PagesDialog &dialog) {
     const int stored = settings.values.pageRange;
     const bool isButton = stored >= printRange::thisPage && stored <= printRange::all;
     chooseRange(window, dialog,
-                !settings.conditions.empty() ? printRange::where
-                : isButton                   ? stored
-                                             : printRange::background,
+                !settings.conditions.empty() && !dialog.comesBack ? printRange::where
+                : isButton                                        ? stored
+                                                                  : printRange::background,
                 false);
 }
 
@@ -226,16 +227,15 @@ platform::LResult PRINTPAGEDIALOGPROC(Window window, unsigned message, platform:
 } // namespace
 
 bool takeConditions(Program &program, const std::string &text) {
-    if (text == printSettings(program).conditions) return true;
     if (setPrintConditions(program, text)) return true;
     ReportPendingScriptError(program.runtime);
     return false;
 }
 
-PagesAnswer runPrintPages(Program &program) {
+PagesAnswer runPrintPages(Program &program, bool comesBack) {
     const Viewer &shown = program.viewers.current();
     engine::CallRecord own;
-    PagesDialog dialog{program, CDBQUERYVALUE(own, shown.page).position,
+    PagesDialog dialog{program, comesBack, CDBQUERYVALUE(own, shown.page).position,
                        static_cast<int>(CDBGETVALUE(own, shown.book, engine::property::pageCount)) - 1};
     const int64_t button = runDialog(program, platform::systemDialog(725), PRINTPAGEDIALOGPROC, &dialog);
     if (button != platform::IDOK && button != previewButton) return {};

@@ -26,6 +26,9 @@ TEST_F(PrintTest, SettingsTravelWithTheBook) {
              "printerLabelWidth = 7\n"
              "script printerBorders = false; printerClipText = true; printerFieldNames = false\n"
              "script printerPageBitmap = true; printerConditions = \"name of this page = \"\"here\"\"\"\n"
+             "script draw recordField from 300,300 to 2700,700\n"
+             "script name of last item of objects of this background = \"city\"\n"
+             "script printerFields = \"city\"\n"
              "script save changes to this book\n"),
         "");
     // Another run of the program opens the file.
@@ -40,6 +43,10 @@ TEST_F(PrintTest, SettingsTravelWithTheBook) {
                    "expect \"false true\" printerBorders && printerClipText\n"
                    "expect \"false true\" printerFieldNames && printerPageBitmap\n"
                    "expect \"name of this page = \\\"here\\\"\" printerConditions\n"
+                   // What is there already makes no changed book.
+                   "script printerConditions = printerConditions; printerFields = \"city\"\n"
+                   "script printerMargins = printerMargins; printerStyle = groups\n"
+                   "expect \"false\" isChanged of this book\n"
                    "script restore system\n"
                    "expect \"1,1 pages 360\" printerArrangement && printerStyle && printerGutterWidth\n",
                    "book.qvn"),
@@ -173,6 +180,18 @@ TEST_F(PrintTest, PagesAreChosenByRangeBackgroundAndCondition) {
     };
     EXPECT_EQ(play(makesBook + "answer OK \"Not a valid where clause\"\nscript act\n"), "");
     EXPECT_EQ(chosen, "1234 23 123 23 3 2 failed ") << "cities are no numbers";
+}
+
+// Conditions are chosen whenever a dialog is opened, but not on the way back from the preview.
+TEST_F(PrintTest, AfterThePreviewTheDialogHasWhatWasShown) {
+    const std::string makesRecords = "script draw recordField from 300,300 to 2700,700; printerFields = "
+                                     "\"ID 0\"; printerConditions = \"false\"\n";
+    for (const char *const choosesAll :
+         {"PrintPages\nclick 50 103\nclick 355 74\n", "PrintReport\nclick 50 298\nclick 433 71\n"}) {
+        EXPECT_EQ(play(choosesFile + makesRecords + "script send " + choosesAll + "key Escape\nkey Enter\n"),
+                  "");
+        EXPECT_EQ(platform::deleteFile("C:\\A.PDF"), 0) << choosesAll;
+    }
 }
 
 // Neither can a script that comes in the midst of a job end it.

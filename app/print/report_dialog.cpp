@@ -25,6 +25,7 @@ constexpr int availableList = 2604, addButton = 2616, removeButton = 2615, clear
 
 struct ReportDialog {
     Program &program;
+    bool comesBack;
     std::vector<PrintField> available, chosen;
     int range = printRange::background;
     bool hasGroups = false;
@@ -86,8 +87,9 @@ void open(Window window, ReportDialog &dialog) {
     SendDlgItemMessage(window, whereEdit, platform::EM_LIMITTEXT, longestCondition + 1, 0);
     SetDlgItemText(window, whereEdit, settings.conditions);
     const int stored = settings.values.reportRange;
+    const bool isWhere = !settings.conditions.empty() && (!dialog.comesBack || stored == printRange::where);
     chooseRange(window, dialog,
-                !settings.conditions.empty()     ? printRange::where
+                isWhere                          ? printRange::where
                 : stored == printRange::thisPage ? printRange::thisPage
                                                  : printRange::background);
     dialog.groupsAcross = settings.values.groupsAcross;
@@ -167,10 +169,10 @@ platform::LResult PRINTREPORTDIALOGPROC(Window window, unsigned message, platfor
 
 } // namespace
 
-PagesAnswer runPrintReport(Program &program) {
+PagesAnswer runPrintReport(Program &program, bool comesBack) {
     constexpr uint16_t noRecordFields = 92;
     const Viewer &shown = program.viewers.current();
-    ReportDialog dialog{program, recordFieldsOf(shown.background), {}};
+    ReportDialog dialog{program, comesBack, recordFieldsOf(shown.background), {}};
     if (dialog.available.empty()) {
         showError(noRecordFields, platform::MB_OK | platform::MB_ICONEXCLAMATION);
         return {};

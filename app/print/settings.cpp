@@ -240,6 +240,7 @@ bool printSwitch(const PrintSettings &settings, PrintSwitch which) {
 }
 
 bool setPrintConditions(Program &program, std::string_view text) {
+    if (text == known(program).conditions) return true;
     constexpr uint16_t cannotSetPrinter = 8174;
     // Without its end it might be true for other pages.
     if (text.size() > longestCondition) return refuse(program, cannotSetPrinter);
@@ -254,6 +255,7 @@ bool setPrintConditions(Program &program, std::string_view text) {
 
 void setPrintFields(Program &program, std::vector<data::PrintField> fields) {
     PrintSettings &settings = known(program);
+    if (packFields(fields) == packFields(settings.fields)) return;
     settings.fields = std::move(fields);
     settings.values.fieldCount = static_cast<uint16_t>(settings.fields.size());
     save(program, settings);

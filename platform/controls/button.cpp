@@ -1,6 +1,7 @@
 #include "platform/controls.h"
 #include "platform/controls/control.h"
 #include "platform/dialogs/dialog_items.h"
+#include "platform/images.h"
 #include "platform/input.h"
 
 namespace platform {
@@ -358,7 +359,8 @@ void Button::paintGroup(DeviceContext context, const Rect &box) {
 void registerButton() {
     RegisterClass({.name = "BUTTON",
                    .procedure = controlProcedure<Button>,
-                   .style = CS_DBLCLKS | CS_HREDRAW | CS_VREDRAW});
+                   .style = CS_DBLCLKS | CS_HREDRAW | CS_VREDRAW,
+                   .cursor = LoadCursor({}, IDC_ARROW)});
 }
 
 } // namespace platform

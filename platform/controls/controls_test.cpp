@@ -2,6 +2,7 @@
 
 #include "platform/clipboard.h"
 #include "platform/controls/user_test_fixture.h"
+#include "platform/images.h"
 #include "platform/machine.h"
 #include "platform/metrics.h"
 
@@ -525,11 +526,13 @@ TEST_F(ComboTest, TheClickThatClosesTheListCountsWhereItLands) {
 
 TEST_F(ControlsTest, ButtonsAreClickedByMouseAndBlank) {
     const Window button = control("BUTTON", BS_PUSHBUTTON, {0, 0, 80, 24}, 10, "OK");
+    SetCursor(LoadCursor({}, IDC_WAIT)); // of the page below
     click(middleOf(button));
     drag(middleOf(button), {400, 300}); // let go elsewhere
     settle();
     EXPECT_EQ(told(), "10:0");
     EXPECT_EQ(GetFocus(), button);
+    EXPECT_EQ(shownCursor(), LoadCursor({}, IDC_ARROW));
     press(VK_SPACE);
     settle();
     EXPECT_EQ(SendMessage(button, BM_GETSTATE), 12);

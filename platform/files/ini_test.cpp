@@ -2,6 +2,7 @@
 
 #include "platform/machine_test_fixture.h"
 #include "platform/modules.h"
+#include "platform/printing/setup.h"
 #include "platform/tasks.h"
 
 #include <array>
@@ -91,8 +92,9 @@ TEST_F(IniTest, AFreshMachineKnowsTheCustomsOfItsCountry) {
 TEST_F(IniTest, CustomsOfOtherCountriesCanBeShown) {
     const struct {
         const char *locale, *thousand, *currency, *date;
-    } customs[] = {{"pl_PL", " ", "PLN", "dd.MM.yyyy"}, {"en_PH", ",", "PHP", "dd MMMM, yyyy"}};
-    for (const auto &[locale, thousand, currency, date] : customs) {
+        bool isA4;
+    } customs[] = {{"pl_PL", " ", "PLN", "dd.MM.yyyy", true}, {"en_PH", ",", "PHP", "dd MMMM, yyyy", false}};
+    for (const auto &[locale, thousand, currency, date, isA4] : customs) {
         const std::string make =
             std::string("localedef -i ") + locale + " -f UTF-8 " + folder() + "/" + locale + " 2>/dev/null";
         if (std::system(make.c_str())) GTEST_SKIP() << "The package \"locales\" is not installed.";
@@ -104,6 +106,7 @@ TEST_F(IniTest, CustomsOfOtherCountriesCanBeShown) {
             EXPECT_EQ(GetProfileString("intl", "sThousand", ""), thousand);
             EXPECT_EQ(GetProfileString("intl", "sCurrency", ""), currency);
             EXPECT_EQ(GetProfileString("intl", "sShortDate", ""), date);
+            EXPECT_EQ(PrinterSetup::of("PDF").isA4, isA4);
         }
         unsetenv("LC_ALL");
         unsetenv("LOCPATH");

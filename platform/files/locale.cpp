@@ -16,6 +16,7 @@ namespace {
 struct Customs {
     int country = 1, currencyDigits = 2, currencyPlace = 0, dateOrder = 0, measure = 1, negativeMoney = 0;
     bool wholeDay = false; // 24 hours
+    bool hasA4 = false;    // or else letter
     std::string countryName, language = "usa", currency = "$", decimal = ".", thousand = ",", date = "/",
                              time = ":", morning = "AM", afternoon = "PM", shortDate = "M/d/yy",
                              longDate = "dddd, MMMM d, yyyy";
@@ -120,19 +121,31 @@ Customs customsOf(const Sayings &locale) {
     c.countryName = locale.text(_NL_ADDRESS_COUNTRY_NAME, locale.text(_NL_ADDRESS_COUNTRY_AB3));
     c.language = locale.text(_NL_ADDRESS_LANG_TERM);
     c.country = std::atoi(locale.bytes(_NL_TELEPHONE_INT_PREFIX));
+    // The number itself stands there, not its address.
+    c.hasA4 = static_cast<int>(reinterpret_cast<intptr_t>(locale.bytes(_NL_PAPER_HEIGHT))) == 297;
+    return c;
+}
+
+// Those of the host's country, if it says one.
+Customs customs() {
+    Customs c;
+    if (machine().options().headless) return c;
+    if (locale_t locale = newlocale(LC_ALL_MASK, "", nullptr)) {
+        // The plain locale of programs says nothing about people.
+        if (*nl_langinfo_l(_NL_ADDRESS_COUNTRY_AB2, locale)) c = customsOf(Sayings(locale));
+        freelocale(locale);
+    }
     return c;
 }
 
 } // namespace
 
+bool hasA4() {
+    return customs().hasA4;
+}
+
 std::vector<std::pair<const char *, std::string>> internationalSettings() {
-    Customs c;
-    if (!machine().options().headless)
-        if (locale_t locale = newlocale(LC_ALL_MASK, "", nullptr)) {
-            // The plain locale of programs says nothing about people.
-            if (*nl_langinfo_l(_NL_ADDRESS_COUNTRY_AB2, locale)) c = customsOf(Sayings(locale));
-            freelocale(locale);
-        }
+    const Customs c = customs();
     return {{"iCountry", std::to_string(c.country)},
             {"iCurrDigits", std::to_string(c.currencyDigits)},
             {"iCurrency", std::to_string(c.currencyPlace)},

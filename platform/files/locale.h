@@ -1,4 +1,4 @@
-// The host's customs for numbers, money and dates, as section [intl] of WIN.INI has them.
+// The customs of the host's country. A headless machine has those of the United States.
 #pragma once
 
 #include <string>
@@ -7,8 +7,11 @@
 
 namespace platform {
 
-// Keys and values, filled in when there is no such section yet. A headless machine has those of the United
-// States.
+// For numbers, money and dates: keys and values of section [intl] of WIN.INI, filled in when there is none
+// yet.
 std::vector<std::pair<const char *, std::string>> internationalSettings();
+
+// Whether people print on A4, not on letter.
+bool hasA4();
 
 } // namespace platform

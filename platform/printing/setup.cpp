@@ -1,5 +1,6 @@
 #include "platform/printing/setup.h"
 
+#include "platform/files/locale.h"
 #include "platform/ini.h"
 #include "platform/text.h"
 
@@ -9,7 +10,7 @@ PrinterSetup PrinterSetup::of(const std::string &device) {
     const auto is = [&](const char *key, const char *value, const char *missing) {
         return lstrcmpi(GetProfileString(device, key, missing), value) == 0;
     };
-    return {is("paper", "A4", "letter"), is("orientation", "landscape", "portrait"),
+    return {is("paper", "A4", hasA4() ? "A4" : "letter"), is("orientation", "landscape", "portrait"),
             is("colors", "yes", "yes")};
 }
 

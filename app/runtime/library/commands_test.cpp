@@ -58,7 +58,9 @@ TEST_F(CommandsTest, SystemPropertiesAreKept) {
         {"startupWidth = 20160\nstartupUnits = metric\nreturn startupWidth && startupUnits", "20160 metric"},
         {"startupWidth = 20161", "error 8095: Value \"20161\" is out of range."},
         {"startupDrawDirect = false\nreturn startupDrawDirect", "false"},
-        {"startupBook = \"tour\"\nreturn startupBook", "C:\\TOUR.QVN"},
+        {"startupBook = \"none\"\nget sysError\nstartupBook = \"tour\"\nreturn it && sysErrorNumber && "
+         "startupBook",
+         "no such file 0 C:\\TOUR.QVN"},
         {"startupSysBooks = \"tour,none, tools.sbk\"\nreturn startupSysBooks", "C:\\TOUR.QVN,C:\\TOOLS.SBK"},
         {"startupSysBooks = \"tour.qvn\" & CRLF & \"Forbid it?\"\nreturn itemCount(startupSysBooks)", "2"},
         {"sysUnits = metric\nreturn sysUnits && sysLevel", "metric reader"},

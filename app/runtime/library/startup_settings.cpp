@@ -2,6 +2,7 @@
 #include "app/runtime/library/settings_properties.h"
 #include "app/runtime/library/system_property_names.h"
 #include "app/runtime/runtime.h"
+#include "app/runtime/script_errors.h"
 #include "app/runtime/shell.h"
 #include "engine/books/books.h"
 #include "engine/values/conversion.h"
@@ -56,7 +57,8 @@ void setBooks(Runtime &runtime, const char *key, Value names) {
         text += (paths.empty() ? "" : ",") + path;
         paths.push_back(std::move(path));
     }
-    if (count && paths.empty()) return;
+    if (count && paths.empty()) return keepOutcome(runtime, outcomeWord::noSuchFile);
+    keepOutcome(runtime);
     if (text.empty() || text == read(key) || runtime.shell.mayOpenAtStart(paths)) write(runtime, key, text);
 }
 void setBook(Runtime &runtime, Value name) {
