@@ -63,6 +63,7 @@ int GetAsyncKeyState(int key);
 
 Point GetCursorPos();
 void SetCursorPos(Point screen); // makes a mouse move
+void nudgeCursor();              // the window under the pointer is asked for its cursor again
 
 // Lasts until the next WM_SETCURSOR. Answers the previous cursor.
 Cursor SetCursor(Cursor cursor);

@@ -285,6 +285,21 @@ xdotool key alt+F4
 soon is_modal
 xdotool key n
 wait $demo || fail "The program has ended with code $?."
+
+# A program that starts with a dialog has the keyboard there, and leaves the mouse where it is.
+xdotool search --name '^other$' windowactivate --sync mousemove 60 400
+XDG_CONFIG_HOME=$PWD/settings "$3" mistyped.qvn 2>errors.txt &
+demo=$!
+title=Error
+soon found
+soon has_keyboard
+xdotool key Return
+title="Quorvane - .*"
+soon found
+soon has_keyboard
+[[ "$(xdotool getmouselocation)" = "x:60 y:400 "* ]] || fail "The mouse has moved."
+xdotool key alt+F4
+wait $demo || fail "The program has ended with code $?."
 title=Demo
 
 # One ordinary window for those who want it. The main window fills it, and it grows for others.

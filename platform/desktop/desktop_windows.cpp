@@ -47,7 +47,11 @@ std::vector<TopWindow> DesktopWindows::topsOnDesktop() const {
 }
 
 void DesktopWindows::show(const Surface &screen, const Boxes &changed) {
-    const std::vector<TopWindow> tops = topsOnDesktop();
+    std::vector<TopWindow> tops = topsOnDesktop();
+    const auto active = std::ranges::find(tops, true, &TopWindow::isActive);
+    // A program may start with a dialog. Some desktops give it the keyboard only if its owner could have it.
+    if (windows_.empty() && active != tops.end())
+        for (TopWindow &top : tops) top.isActive |= top.window == active->owner;
     const auto windowFor = [&](Window window) {
         const auto found = windows_.find(window);
         return found == windows_.end() ? nullptr : found->second.get();
@@ -61,7 +65,6 @@ void DesktopWindows::show(const Surface &screen, const Boxes &changed) {
         window->paint(screen, changed);
     }
     putInOrder(tops);
-    const auto active = std::ranges::find(tops, true, &TopWindow::isActive);
     const Window before = std::exchange(active_, active == tops.end() ? Window() : active->window);
     const auto last = std::ranges::find(tops, before, &TopWindow::window);
     // Who minimises a window leaves it to the desktop who is next.

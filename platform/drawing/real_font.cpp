@@ -52,7 +52,8 @@ struct Style {
 class OutlineFont : public RealFont {
 public:
     // A size above 0 is that of the whole cell, below 0 that of the characters.
-    OutlineFont(FT_Face face, std::string file, int size, bool isSymbol) : face_(face), isSymbol_(isSymbol) {
+    OutlineFont(FT_Face face, std::string file, int size, bool isSymbol, bool hasRoom)
+        : face_(face), isSymbol_(isSymbol) {
         const auto *table = static_cast<const TT_OS2 *>(FT_Get_Sfnt_Table(face, FT_SFNT_OS2));
         const int unitsUp = table ? table->usWinAscent : face->ascender;
         const int unitsDown = table ? table->usWinDescent : -face->descender;
@@ -69,10 +70,10 @@ public:
         }
         figures.averageWidth = width('x');
         // The instructions in later revisions of these fonts are made for grey pixels. By them some letters
-        // would be bold in black and white.
+        // would be bold in black and white. Without them, strokes that have little room become one.
         const auto *head = static_cast<const TT_Header *>(FT_Get_Sfnt_Table(face, FT_SFNT_HEAD));
         constexpr FT_Fixed secondRevision = 2 << 16;
-        if (head && head->Font_Revision >= secondRevision) fitting_ |= FT_LOAD_FORCE_AUTOHINT;
+        if (hasRoom && head && head->Font_Revision >= secondRevision) fitting_ |= FT_LOAD_FORCE_AUTOHINT;
         outlines = {std::move(file), size_};
     }
 
@@ -194,8 +195,9 @@ private:
         if (builtIn) return makeScaled(size, style);
         const Outlines &outlines = open(face, style);
         if (!outlines.face) return makeScaled(size, style);
+        const bool hasRoom = !style.bold || &face == &sans; // between its strokes, also in small letters
         return std::make_unique<OutlineFont>(outlines.face, outlines.file, size,
-                                             face.charSet == SYMBOL_CHARSET);
+                                             face.charSet == SYMBOL_CHARSET, hasRoom);
     }
 
     struct Outlines {

@@ -2,6 +2,8 @@
 #include "platform/drawing/canvas.h"
 #include "platform/fonts.h"
 
+#include <regex>
+
 #include <unistd.h>
 
 namespace platform {
@@ -243,10 +245,11 @@ TEST_F(OutlineFonts, UsualMetrics) {
     }
 }
 
-// No letter is bolder than its neighbours, whichever revision of the fonts is installed.
+// No letter is bolder than its neighbours, whichever revision of the fonts is installed. Only bold ones that
+// have little room may differ by a pixel.
 TEST_F(OutlineFonts, StemsAreEven) {
     constexpr Size room = {60, 60};
-    for (const char *face : {"Arial", "Times New Roman", "Courier New"})
+    for (const std::string face : {"Arial", "Times New Roman", "Courier New"})
         for (const int weight : {FW_NORMAL, FW_BOLD})
             for (int size = 10; size <= 24; ++size) {
                 const auto stemOf = [&](char letter) {
@@ -261,10 +264,32 @@ TEST_F(OutlineFonts, StemsAreEven) {
                     for (right = left; isInk(right);) ++right;
                     return right - left;
                 };
-                const int usual = stemOf('l');
+                const int usual = stemOf('l'), play = weight == FW_BOLD && face != "Arial";
                 for (const char letter : std::string_view("HRPLTFi"))
-                    EXPECT_EQ(stemOf(letter), usual) << face << ' ' << size << ' ' << weight << ' ' << letter;
+                    EXPECT_NEAR(stemOf(letter), usual, play)
+                        << face << ' ' << size << ' ' << weight << ' ' << letter;
             }
+}
+
+TEST_F(OutlineFonts, BoldLettersKeepTheirGaps) {
+    for (const char *face : {"Arial", "Times New Roman", "Courier New"})
+        for (int size = 12; size <= 15; ++size) {
+            SCOPED_TRACE(std::string(face) + ' ' + std::to_string(size));
+            const auto pixelsOf = [&](const char *letter) {
+                const Canvas canvas({30, 30});
+                SelectObject(canvas.context,
+                             CreateFont(-size, 0, 0, 0, FW_BOLD, false, false, false, 0, 0, 0, 0, 0, face));
+                TextOut(canvas.context, 5, 5, letter);
+                return canvas.text();
+            };
+            for (const char *letter : {"\xE4", "\xF6", "\xFC", "\xC4", "\xD6", "\xDC"}) {
+                const std::string pixels = pixelsOf(letter);
+                const size_t first = pixels.find('#');
+                const std::string dots = pixels.substr(first, pixels.find('\n', first) - first);
+                EXPECT_NE(dots.find(".#"), std::string::npos) << pixels;
+            }
+            EXPECT_TRUE(std::regex_search(pixelsOf("m"), std::regex("#\\.+#+\\.+#"))) << pixelsOf("m");
+        }
 }
 
 TEST_F(OutlineFonts, OldSizesAreForgotten) {

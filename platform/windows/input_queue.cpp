@@ -482,8 +482,7 @@ bool releaseMenuKey(int key) {
 }
 
 void sceneChanged(const Rect &touched) {
-    const Point pointer = input().pointer;
-    if (PtInRect(touched, pointer)) takeInput({Kind::move, pointer});
+    if (PtInRect(touched, input().pointer)) nudgeCursor();
 }
 
 // ---- Input.h ----
@@ -510,6 +509,10 @@ void SetCursorPos(Point screen) {
                        std::clamp(screen.y, room.top, room.bottom - 1)};
     shared<HostWork>().pointer = inside;
     takeInput({Kind::move, inside});
+}
+
+void nudgeCursor() {
+    takeInput({Kind::move, input().pointer});
 }
 
 Cursor SetCursor(Cursor cursor) {

@@ -392,9 +392,12 @@ TEST_F(InputTest, TheHostHearsOnlyWhatHasChanged) {
     EXPECT_EQ(work.cursor, LoadCursor({}, IDC_WAIT));
     EXPECT_EQ(work.pointer, (Point{1023, 30}));
     ShowCursor(false);
+    nudgeCursor();
     work = takeHostWork();
     EXPECT_EQ(work.cursor, Cursor());
     EXPECT_EQ(work.pointer, std::nullopt);
+    SetCursorPos(GetCursorPos());
+    EXPECT_EQ(takeHostWork().pointer, GetCursorPos()) << "the user may have moved it meanwhile";
     EXPECT_EQ(takeHostWork().cursor, std::nullopt);
 }
 

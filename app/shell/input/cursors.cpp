@@ -30,15 +30,10 @@ void choose(Program &program, uint16_t number, platform::Cursor cursor, engine::
     program.cursorNumber = number;
     showCursor(program, program.viewers.current());
     if (std::exchange(program.cursorOfBook, source)) platform::destroyImage(before); // it is shown no longer
-    nudgeCursor(); // the mouse may be over a dialog, which has its own
+    platform::nudgeCursor(); // the mouse may be over a dialog, which has its own
 }
 
 } // namespace
-
-void nudgeCursor() {
-    const platform::Point mouse = platform::GetCursorPos();
-    platform::SetCursorPos(mouse);
-}
 
 bool setCursorNumber(Program &program, uint16_t number) {
     if (number >= firstOfProgram + std::size(ofProgram)) return refuse(program, unknownCursor);
@@ -73,7 +68,7 @@ WaitCursor::WaitCursor(Program &program) : program_(program), before_(program.te
 
 WaitCursor::~WaitCursor() {
     program_.temporaryCursor = before_;
-    nudgeCursor();
+    platform::nudgeCursor();
 }
 
 // ---- As scripts choose it ----

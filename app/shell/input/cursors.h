@@ -18,9 +18,6 @@ bool setCursorNumber(Program &program, uint16_t number);
 // For the client window of a viewer, when the mouse has moved over it.
 void showCursor(const Program &program, const Viewer &viewer);
 
-// So that the window under the mouse is asked for its cursor again.
-void nudgeCursor();
-
 // The hourglass, while it lives.
 class WaitCursor {
 public:

@@ -2,7 +2,6 @@
 
 #include "app/runtime/builtin.h"
 #include "app/runtime/objects/object_calls.h"
-#include "app/shell/input/cursors.h"
 #include "app/shell/input/drawn_cursors.h"
 #include "app/shell/input/focus.h"
 #include "app/shell/messages.h"
@@ -181,7 +180,7 @@ void Dragging::pause() {
     if (!shown_) return;
     hide();
     SetCursor(platform::LoadCursor({}, platform::IDC_ARROW));
-    nudgeCursor();
+    platform::nudgeCursor();
 }
 
 void Dragging::goOn() {
