@@ -12,6 +12,7 @@
 #include <algorithm>
 #include <climits>
 #include <cstdlib>
+#include <filesystem>
 #include <fstream>
 #include <sstream>
 
@@ -38,14 +39,23 @@ std::string folderOf(const std::string &host) {
     return host.substr(0, host.rfind('/'));
 }
 
-// What the host's user can start: only the mark of the file counts, and how it begins.
+// What the host's user can start, and the libraries of that, which need no mark.
 bool isProgram(const std::string &host) {
     struct stat facts;
-    if (stat(host.c_str(), &facts) || !S_ISREG(facts.st_mode) || !(facts.st_mode & 0111)) return false;
+    if (stat(host.c_str(), &facts) || !S_ISREG(facts.st_mode)) return false;
     char start[4] = {};
     std::ifstream(host, std::ios::binary).read(start, sizeof start);
     const std::string_view begins(start, sizeof start);
-    return begins.starts_with("#!") || begins == "\177ELF";
+    return begins == "\177ELF" || (begins.starts_with("#!") && facts.st_mode & 0111);
+}
+
+// Where a link leads by its own words, without a look at what lies there; any other file leads to itself.
+std::string targetOf(const std::string &host) {
+    char target[PATH_MAX];
+    const ssize_t length = readlink(host.c_str(), target, sizeof target);
+    if (length < 0) return host;
+    const std::string next(target, static_cast<size_t>(length));
+    return next.starts_with('/') ? next : folderOf(host) + '/' + next;
 }
 
 } // namespace
@@ -99,19 +109,16 @@ std::string followLinks(const std::string &host) {
             return path == "/" ? "" : path;
         }
         if (path.find('/') == path.npos) break;
-        const std::string folder = followLinks(folderOf(path));
-        char target[PATH_MAX];
-        const ssize_t length = readlink(path.c_str(), target, sizeof target);
-        if (length < 0) return folder + path.substr(path.rfind('/'));
-        const std::string next(target, static_cast<size_t>(length));
-        path = next.starts_with('/') ? next : folder + '/' + next;
+        const std::string real = followLinks(folderOf(path)) + path.substr(path.rfind('/'));
+        path = targetOf(real);
+        if (path == real) break;
     }
     return path;
 }
 
 HostPlaces::HostPlaces(const HostRules &rules, const std::string &settings, const std::string &temporary) {
-    const std::string home = homeFolder(), session = "/run/user/" + std::to_string(getuid()),
-                      sources = QV_SOURCES, build = QV_BUILD;
+    const std::string session = "/run/user/" + std::to_string(getuid()), sources = QV_SOURCES,
+                      build = QV_BUILD;
     // What the system runs, and what this program is built from.
     add(closed, {"/boot", "/dev", "/etc", "/opt", "/proc", "/run", "/sys", "/usr", "/var/spool",
                  session + "/systemd", session + "/dbus-1", configFolder(), build});
@@ -122,14 +129,24 @@ HostPlaces::HostPlaces(const HostRules &rules, const std::string &settings, cons
         add(closed, {sources + '/' + name});
     for (const auto &[name, host] : listFolder(sources)) {
         const std::string path = sources + '/' + host;
-        if (access((path + "/CMakeCache.txt").c_str(), F_OK) == 0) add(closed, {path});
+        if (targetOf(path) == path && access((path + "/CMakeCache.txt").c_str(), F_OK) == 0)
+            add(closed, {path});
     }
-    // What programs find by a hidden name, wherever the user keeps it: ~/.bashrc may be a link.
-    for (const std::string &folder : {home, configFolder(), settings})
-        for (const auto &[name, host] : listFolder(folder))
-            if (folder != home || host.starts_with('.')) add(closed, {folder + '/' + host});
 
-    add(open, {home, documentsFolder(), "/run/media", session, temporary, build + "/played"});
+    // Links at home are read, but nobody looks where they lead: a disk of the network may never answer.
+    const std::string givenHome = homeFolder(), home = followLinks(givenHome);
+    const auto atHome = [&](const std::string &host) { // by its real name
+        return (host + '/').starts_with(givenHome + '/') ? home + host.substr(givenHome.size()) : host;
+    };
+    const std::string documents = atHome(documentsFolder());
+    place(open, documents);
+    if (folderOf(documents) == home) place(open, atHome(targetOf(documents)));
+    // What programs find by a hidden name, wherever the user keeps it: ~/.bashrc may be a link.
+    for (const std::string &folder : {home, followLinks(configFolder()), followLinks(settings)})
+        for (const auto &[name, host] : listFolder(folder))
+            if (folder != home || host.starts_with('.')) place(closed, atHome(targetOf(folder + '/' + host)));
+
+    add(open, {givenHome, sources, "/run/media", session, temporary, build + "/played"});
     for (const Drive &drive : rules.drives) add(open, {drive.folder});
 
     add(kept, {settings, programFolder()});
@@ -137,19 +154,25 @@ HostPlaces::HostPlaces(const HostRules &rules, const std::string &settings, cons
     for (const HostRules::Program &program : rules.programs) add(kept, {program.path});
 }
 
+void HostPlaces::place(Kind kind, const std::string &host) {
+    std::string name = std::filesystem::path(host).lexically_normal();
+    while (name.ends_with('/')) name.pop_back();
+    Kind &known = places_[name]; // closed at first
+    known = std::max(known, kind);
+}
+
 void HostPlaces::add(Kind kind, const std::vector<std::string> &hosts) {
-    for (std::string host : hosts) {
-        while (host.ends_with('/')) host.pop_back();
-        for (const std::string &name : {host, followLinks(host)}) {
-            Kind &known = places_[name]; // closed at first
-            known = std::max(known, kind);
-        }
-    }
+    for (const std::string &host : hosts)
+        for (const std::string &name : {host, followLinks(host)}) place(kind, name);
 }
 
 bool HostPlaces::isClosed(const std::string &host) const {
+    const auto decides = [&](const std::string &folder) { // a kept one only on what lies directly in it
+        const auto known = places_.find(folder);
+        return known != places_.end() && (known->second != kept || folder.size() >= host.rfind('/'));
+    };
     std::string innermost = host;
-    while (!places_.contains(innermost)) innermost = folderOf(innermost);
+    while (!innermost.empty() && !decides(innermost)) innermost = folderOf(innermost);
     // What lies above a closed place must stay where it is, too.
     const auto isClosedWithin = [within = host + '/'](const auto &place) {
         return place.second != open && place.first.starts_with(within);

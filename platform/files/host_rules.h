@@ -52,7 +52,7 @@ public:
     enum Kind : uint8_t { // of two about the same folder the later one counts
         closed,
         open, // to books, also within a closed one; hidden files in it are closed
-        kept, // closed, whoever opens it
+        kept, // closed, whoever opens it; of a folder only what lies directly in it
     };
     HostPlaces() = default;
     HostPlaces(const HostRules &rules, const std::string &settings, const std::string &temporary);
@@ -62,6 +62,8 @@ public:
     bool isClosed(const std::string &host) const;
 
 private:
+    void place(Kind kind, const std::string &host); // by this name only: nobody looks there
+
     std::map<std::string, Kind> places_ = {{"", open}}; // the root
 };
 

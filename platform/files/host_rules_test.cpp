@@ -83,6 +83,10 @@ TEST_F(HostRulesTest, ClosedIsWhatDecidesOnWhatRuns) {
     link("/", ".host");
     link(home, ".me");
     link(home + "/Documents", ".documents");
+    link(sources, ".project"); // as if it lay in a closed folder
+    // What these lead to may be a disk that never answers, so only the links themselves are read.
+    link("/data/far", "far");
+    link("far", ".far");
     std::ofstream(home + "/config/user-dirs.dirs") << "XDG_DOCUMENTS_DIR=\"$HOME/Documents\"\n";
     mkdir((home + "/Documents").c_str(), 0700);
     const std::string program = home + "/tools/bin/edit", libraries = home + "/extensions";
@@ -102,7 +106,9 @@ TEST_F(HostRulesTest, ClosedIsWhatDecidesOnWhatRuns) {
                                 home + "/Documents/new.txt",
                                 home + "/dotfiles/notes.txt",
                                 home + "/.books/new.txt",
+                                libraries + "/books/new.txt",
                                 "/data/scores.ini",
+                                "/data/far/new.txt",
                                 "/srv/books/book.qvn",
                                 "/home2/me/book.qvn",
                                 "/media/me/stick/book.qvn",
@@ -142,6 +148,7 @@ TEST_F(HostRulesTest, ClosedIsWhatDecidesOnWhatRuns) {
                                   home + "/tools",
                                   program,
                                   libraries + "/new.so",
+                                  libraries + "/glibc-hwcaps", // libraries there would come first
                                   settings() + "/qv40.ini",
                                   sources,
                                   sources + "/CMakeLists.txt",
@@ -180,7 +187,8 @@ TEST_F(HostRulesTest, WhatCanBeStartedStaysAsItIs) {
     };
     makeProgram("script", "#!/bin/sh\n");
     makeProgram("tool", "\177ELF...");
-    for (const char *name : {"C:\\SCRIPT", "C:\\TOOL"}) {
+    std::ofstream(folder() + "/library") << "\177ELF..."; // needs no mark
+    for (const char *name : {"C:\\SCRIPT", "C:\\TOOL", "C:\\LIBRARY"}) {
         EXPECT_EQ(_lopen(name, OF_READWRITE), noFile) << name;
         EXPECT_EQ(_lcreat(name, 0), noFile) << name;
         EXPECT_NE(renameFile(name, "C:\\AWAY"), 0) << name;
