@@ -178,6 +178,7 @@ std::string documentsFolder() {
     for (std::string line; std::getline(places, line);)
         if (line.starts_with(name)) folder = line.substr(name.size(), line.rfind('"') - name.size());
     if (folder.starts_with("$HOME")) folder.replace(0, 5, homeFolder());
+    while (folder.ends_with('/')) folder.pop_back();
     return folder;
 }
 

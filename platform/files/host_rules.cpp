@@ -51,11 +51,12 @@ bool isProgram(const std::string &host) {
 
 // Where a link leads by its own words, without a look at what lies there; any other file leads to itself.
 std::string targetOf(const std::string &host) {
+    const std::string folder = followLinks(folderOf(host));
     char target[PATH_MAX];
     const ssize_t length = readlink(host.c_str(), target, sizeof target);
-    if (length < 0) return host;
+    if (length < 0) return folder + host.substr(folderOf(host).size());
     const std::string next(target, static_cast<size_t>(length));
-    return next.starts_with('/') ? next : folderOf(host) + '/' + next;
+    return next.starts_with('/') ? next : folder + '/' + next;
 }
 
 } // namespace
@@ -109,16 +110,16 @@ std::string followLinks(const std::string &host) {
             return path == "/" ? "" : path;
         }
         if (path.find('/') == path.npos) break;
-        const std::string real = followLinks(folderOf(path)) + path.substr(path.rfind('/'));
-        path = targetOf(real);
-        if (path == real) break;
+        const std::string next = targetOf(path);
+        if (next == path) break;
+        path = next;
     }
     return path;
 }
 
 HostPlaces::HostPlaces(const HostRules &rules, const std::string &settings, const std::string &temporary) {
-    const std::string session = "/run/user/" + std::to_string(getuid()), sources = QV_SOURCES,
-                      build = QV_BUILD;
+    const std::string home = homeFolder(), session = "/run/user/" + std::to_string(getuid()),
+                      sources = QV_SOURCES, build = QV_BUILD;
     // What the system runs, and what this program is built from.
     add(closed, {"/boot", "/dev", "/etc", "/opt", "/proc", "/run", "/sys", "/usr", "/var/spool",
                  session + "/systemd", session + "/dbus-1", configFolder(), build});
@@ -129,56 +130,54 @@ HostPlaces::HostPlaces(const HostRules &rules, const std::string &settings, cons
         add(closed, {sources + '/' + name});
     for (const auto &[name, host] : listFolder(sources)) {
         const std::string path = sources + '/' + host;
-        if (targetOf(path) == path && access((path + "/CMakeCache.txt").c_str(), F_OK) == 0)
+        std::error_code ignored; // nobody looks behind a link, so its name has to tell
+        if (std::filesystem::is_symlink(path, ignored) ? host.starts_with("build")
+                                                       : !access((path + "/CMakeCache.txt").c_str(), F_OK))
             add(closed, {path});
     }
-
-    // Links at home are read, but nobody looks where they lead: a disk of the network may never answer.
-    const std::string givenHome = homeFolder(), home = followLinks(givenHome);
-    const auto atHome = [&](const std::string &host) { // by its real name
-        return (host + '/').starts_with(givenHome + '/') ? home + host.substr(givenHome.size()) : host;
-    };
-    const std::string documents = atHome(documentsFolder());
-    place(open, documents);
-    if (folderOf(documents) == home) place(open, atHome(targetOf(documents)));
     // What programs find by a hidden name, wherever the user keeps it: ~/.bashrc may be a link.
-    for (const std::string &folder : {home, followLinks(configFolder()), followLinks(settings)})
+    for (const std::string &folder : {home, configFolder(), settings})
         for (const auto &[name, host] : listFolder(folder))
-            if (folder != home || host.starts_with('.')) place(closed, atHome(targetOf(folder + '/' + host)));
+            if (folder != home || host.starts_with('.')) add(closed, {folder + '/' + host});
 
-    add(open, {givenHome, sources, "/run/media", session, temporary, build + "/played"});
-    for (const Drive &drive : rules.drives) add(open, {drive.folder});
+    add(open, {home, "/run/media", session, temporary, build + "/played"});
+    if (build != sources) add(open, {sources});
+    const std::string documents = documentsFolder();
+    places_[documents] = open;
+    if (folderOf(documents) == home) add(open, {documents}); // others may lie on a disk that doesn't answer
+    // Those that are needed at the start are looked at.
+    for (const Drive &drive : rules.drives) add(open, {drive.folder, followLinks(drive.folder)});
 
-    add(kept, {settings, programFolder()});
-    add(kept, rules.libraryFolders);
+    add(kept, {settings, followLinks(settings), programFolder()});
+    for (const std::string &folder : rules.libraryFolders) add(kept, {folder, followLinks(folder)});
     for (const HostRules::Program &program : rules.programs) add(kept, {program.path});
 }
 
-void HostPlaces::place(Kind kind, const std::string &host) {
-    std::string name = std::filesystem::path(host).lexically_normal();
-    while (name.ends_with('/')) name.pop_back();
-    Kind &known = places_[name]; // closed at first
-    known = std::max(known, kind);
-}
-
+// Nobody looks at what a link leads to: it may lie on a disk that doesn't answer.
 void HostPlaces::add(Kind kind, const std::vector<std::string> &hosts) {
-    for (const std::string &host : hosts)
-        for (const std::string &name : {host, followLinks(host)}) place(kind, name);
+    const std::string home = homeFolder();
+    for (const std::string &host : hosts) {
+        std::string target = targetOf(host);
+        if (target.starts_with(home + '/')) target.replace(0, home.size(), followLinks(home));
+        for (const std::string &name : {host, target}) {
+            std::string place = std::filesystem::path(name).lexically_normal();
+            if (place.ends_with('/')) place.pop_back();
+            if (kind == kept) place += '/';
+            Kind &known = places_[place]; // closed at first
+            known = std::max(known, kind);
+        }
+    }
 }
 
 bool HostPlaces::isClosed(const std::string &host) const {
-    const auto decides = [&](const std::string &folder) { // a kept one only on what lies directly in it
-        const auto known = places_.find(folder);
-        return known != places_.end() && (known->second != kept || folder.size() >= host.rfind('/'));
-    };
     std::string innermost = host;
-    while (!innermost.empty() && !decides(innermost)) innermost = folderOf(innermost);
+    while (!places_.contains(innermost)) innermost = folderOf(innermost);
     // What lies above a closed place must stay where it is, too.
     const auto isClosedWithin = [within = host + '/'](const auto &place) {
         return place.second != open && place.first.starts_with(within);
     };
-    return places_.at(innermost) != open || host.find("/.", innermost.size()) != host.npos ||
-           std::ranges::any_of(places_, isClosedWithin);
+    return places_.at(innermost) != open || places_.contains(folderOf(host) + '/') ||
+           host.find("/.", innermost.size()) != host.npos || std::ranges::any_of(places_, isClosedWithin);
 }
 
 bool isProtected(const std::string &host) {

@@ -62,9 +62,8 @@ public:
     bool isClosed(const std::string &host) const;
 
 private:
-    void place(Kind kind, const std::string &host); // by this name only: nobody looks there
-
-    std::map<std::string, Kind> places_ = {{"", open}}; // the root
+    // The root is empty; kept places have a slash at their end, beside what else is said of them.
+    std::map<std::string, Kind> places_ = {{"", open}};
 };
 
 // Where a host name leads through all links, without a slash at its end: the root is empty. What does not
