@@ -141,11 +141,11 @@ HostPlaces::HostPlaces(const HostRules &rules, const std::string &settings, cons
             if (folder != home || host.starts_with('.')) add(closed, {folder + '/' + host});
 
     add(open, {home, "/run/media", session, temporary, build + "/played"});
-    if (build != sources) add(open, {sources});
+    if (build != sources) add(open, {sources}); // but not a build right there
     const std::string documents = documentsFolder();
     places_[documents] = open;
     if (folderOf(documents) == home) add(open, {documents}); // others may lie on a disk that doesn't answer
-    // Those that are needed at the start are looked at.
+    // What follows is needed at the start, so its links are followed to their end.
     for (const Drive &drive : rules.drives) add(open, {drive.folder, followLinks(drive.folder)});
 
     add(kept, {settings, followLinks(settings), programFolder()});
