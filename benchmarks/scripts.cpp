@@ -36,6 +36,12 @@ constexpr struct {
      "to get test\n s = 0\n step i from 1 to 3000000\n  t = \"text \" & i\n  s = s + charCount(t)\n end\n "
      "return s\nend",
      "local s = 0 for i = 1, 3000000 do local t = 'text ' .. i s = s + #t end return s"},
+    {"2,000,000 times two equal texts of 100 characters",
+     "to get test\n t = \"\"\n step i from 1 to 5\n  put \"twenty characters...\" after t\n end\n"
+     " other = upperCase(t)\n n = 0\n"
+     " step i from 1 to 2000000\n  if t <= other\n   increment n\n  end\n end\n return n\nend",
+     "local t = ('twenty characters...'):rep(5) local other, n = t:sub(1, 99) .. '.', 0 "
+     "for i = 1, 2000000 do if t <= other then n = n + 1 end end return n"},
     {"10,000,000 elements of an array read and written",
      "to get test\n local LONG a[1000]\n s = 0\n step j from 1 to 10000\n  step i from 1 to 1000\n   a[i] = "
      "a[i] + i\n  end\n end\n"

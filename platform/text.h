@@ -20,7 +20,8 @@ bool IsCharAlphaNumeric(unsigned char character);
 bool IsCharUpper(unsigned char character);
 bool IsCharLower(unsigned char character);
 
-// Below, at or above 0: the order of the bytes as unsigned numbers; lstrcmpi folds them to lower case first.
+// Below, at or above 0. The first takes the bytes as unsigned numbers, the other one ignores case and sorts
+// as people do: letters with accents stand beside those without. Nothing in books depends on its order.
 int lstrcmp(std::string_view a, std::string_view b);
 int lstrcmpi(std::string_view a, std::string_view b);
 

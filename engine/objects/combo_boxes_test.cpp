@@ -113,7 +113,7 @@ TEST_F(ComboBoxesTest, LoseNoItemBySorting) {
     EXPECT_EQ(before.size(), 6u);
     set(combo, property::sortitems, 1);
     EXPECT_TRUE(std::ranges::is_permutation(itemsOf(combo), before));
-    EXPECT_EQ(itemsOf(combo), (std::vector<std::string>{"", "apfel", "Ofen", "zoo", "\xC4pfel", "\xD6l"}));
+    EXPECT_EQ(itemsOf(combo), (std::vector<std::string>{"", "apfel", "\xC4pfel", "Ofen", "\xD6l", "zoo"}));
 }
 
 } // namespace

@@ -173,18 +173,18 @@ std::string configFolder() {
 // The desktop says where they are; its file is made for shells.
 std::string documentsFolder() {
     constexpr std::string_view name = "XDG_DOCUMENTS_DIR=\"";
-    const std::string home = homeFolder();
-    std::string folder;
+    std::string folder = "$HOME";
     std::ifstream places(configFolder() + "/user-dirs.dirs");
     for (std::string line; std::getline(places, line);)
         if (line.starts_with(name)) folder = line.substr(name.size(), line.rfind('"') - name.size());
-    if (folder.starts_with("$HOME")) folder.replace(0, 5, home);
-    const bool isThere = !folder.empty() && access(folder.c_str(), W_OK) == 0;
-    return isThere ? folder : home;
+    if (folder.starts_with("$HOME")) folder.replace(0, 5, homeFolder());
+    while (folder.ends_with('/')) folder.pop_back();
+    return folder;
 }
 
 std::string userDocuments() {
-    return fromHostPath(documentsFolder());
+    const std::string folder = documentsFolder();
+    return fromHostPath(access(folder.c_str(), W_OK) == 0 ? folder : homeFolder());
 }
 
 std::string FileSystem::ownSettings() {

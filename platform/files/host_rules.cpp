@@ -12,6 +12,7 @@
 #include <algorithm>
 #include <climits>
 #include <cstdlib>
+#include <filesystem>
 #include <fstream>
 #include <sstream>
 
@@ -38,14 +39,24 @@ std::string folderOf(const std::string &host) {
     return host.substr(0, host.rfind('/'));
 }
 
-// What the host's user can start: only the mark of the file counts, and how it begins.
+// What the host's user can start, and the libraries of that, which need no mark.
 bool isProgram(const std::string &host) {
     struct stat facts;
-    if (stat(host.c_str(), &facts) || !S_ISREG(facts.st_mode) || !(facts.st_mode & 0111)) return false;
+    if (stat(host.c_str(), &facts) || !S_ISREG(facts.st_mode)) return false;
     char start[4] = {};
     std::ifstream(host, std::ios::binary).read(start, sizeof start);
     const std::string_view begins(start, sizeof start);
-    return begins.starts_with("#!") || begins == "\177ELF";
+    return begins == "\177ELF" || (begins.starts_with("#!") && facts.st_mode & 0111);
+}
+
+// Where a link leads by its own words, without a look at what lies there; any other file leads to itself.
+std::string targetOf(const std::string &host) {
+    const std::string folder = followLinks(folderOf(host));
+    char target[PATH_MAX];
+    const ssize_t length = readlink(host.c_str(), target, sizeof target);
+    if (length < 0) return folder + host.substr(folderOf(host).size());
+    const std::string next(target, static_cast<size_t>(length));
+    return next.starts_with('/') ? next : folder + '/' + next;
 }
 
 } // namespace
@@ -99,12 +110,9 @@ std::string followLinks(const std::string &host) {
             return path == "/" ? "" : path;
         }
         if (path.find('/') == path.npos) break;
-        const std::string folder = followLinks(folderOf(path));
-        char target[PATH_MAX];
-        const ssize_t length = readlink(path.c_str(), target, sizeof target);
-        if (length < 0) return folder + path.substr(path.rfind('/'));
-        const std::string next(target, static_cast<size_t>(length));
-        path = next.starts_with('/') ? next : folder + '/' + next;
+        const std::string next = targetOf(path);
+        if (next == path) break;
+        path = next;
     }
     return path;
 }
@@ -122,26 +130,40 @@ HostPlaces::HostPlaces(const HostRules &rules, const std::string &settings, cons
         add(closed, {sources + '/' + name});
     for (const auto &[name, host] : listFolder(sources)) {
         const std::string path = sources + '/' + host;
-        if (access((path + "/CMakeCache.txt").c_str(), F_OK) == 0) add(closed, {path});
+        std::error_code ignored; // nobody looks behind a link, so its name has to tell
+        if (std::filesystem::is_symlink(path, ignored) ? host.starts_with("build")
+                                                       : !access((path + "/CMakeCache.txt").c_str(), F_OK))
+            add(closed, {path});
     }
     // What programs find by a hidden name, wherever the user keeps it: ~/.bashrc may be a link.
     for (const std::string &folder : {home, configFolder(), settings})
         for (const auto &[name, host] : listFolder(folder))
             if (folder != home || host.starts_with('.')) add(closed, {folder + '/' + host});
 
-    add(open, {home, documentsFolder(), "/run/media", session, temporary, build + "/played"});
-    for (const Drive &drive : rules.drives) add(open, {drive.folder});
+    add(open, {home, "/run/media", session, temporary, build + "/played"});
+    if (build != sources) add(open, {sources}); // but not a build right there
+    const std::string documents = documentsFolder();
+    places_[documents] = open;
+    if (folderOf(documents) == home) add(open, {documents}); // others may lie on a disk that doesn't answer
+    // What follows is needed at the start, so its links are followed to their end.
+    for (const Drive &drive : rules.drives) add(open, {drive.folder, followLinks(drive.folder)});
 
-    add(kept, {settings, programFolder()});
-    add(kept, rules.libraryFolders);
+    add(kept, {settings, followLinks(settings), programFolder()});
+    for (const std::string &folder : rules.libraryFolders) add(kept, {folder, followLinks(folder)});
     for (const HostRules::Program &program : rules.programs) add(kept, {program.path});
 }
 
+// Nobody looks at what a link leads to: it may lie on a disk that doesn't answer.
 void HostPlaces::add(Kind kind, const std::vector<std::string> &hosts) {
-    for (std::string host : hosts) {
-        while (host.ends_with('/')) host.pop_back();
-        for (const std::string &name : {host, followLinks(host)}) {
-            Kind &known = places_[name]; // closed at first
+    const std::string home = homeFolder();
+    for (const std::string &host : hosts) {
+        std::string target = targetOf(host);
+        if (target.starts_with(home + '/')) target.replace(0, home.size(), followLinks(home));
+        for (const std::string &name : {host, target}) {
+            std::string place = std::filesystem::path(name).lexically_normal();
+            if (place.ends_with('/')) place.pop_back();
+            if (kind == kept) place += '/';
+            Kind &known = places_[place]; // closed at first
             known = std::max(known, kind);
         }
     }
@@ -154,8 +176,8 @@ bool HostPlaces::isClosed(const std::string &host) const {
     const auto isClosedWithin = [within = host + '/'](const auto &place) {
         return place.second != open && place.first.starts_with(within);
     };
-    return places_.at(innermost) != open || host.find("/.", innermost.size()) != host.npos ||
-           std::ranges::any_of(places_, isClosedWithin);
+    return places_.at(innermost) != open || places_.contains(folderOf(host) + '/') ||
+           host.find("/.", innermost.size()) != host.npos || std::ranges::any_of(places_, isClosedWithin);
 }
 
 bool isProtected(const std::string &host) {

@@ -52,7 +52,7 @@ public:
     enum Kind : uint8_t { // of two about the same folder the later one counts
         closed,
         open, // to books, also within a closed one; hidden files in it are closed
-        kept, // closed, whoever opens it
+        kept, // closed, whoever opens it; of a folder only what lies directly in it
     };
     HostPlaces() = default;
     HostPlaces(const HostRules &rules, const std::string &settings, const std::string &temporary);
@@ -62,7 +62,8 @@ public:
     bool isClosed(const std::string &host) const;
 
 private:
-    std::map<std::string, Kind> places_ = {{"", open}}; // the root
+    // The root is empty; kept places have a slash at their end, beside what else is said of them.
+    std::map<std::string, Kind> places_ = {{"", open}};
 };
 
 // Where a host name leads through all links, without a slash at its end: the root is empty. What does not

@@ -73,7 +73,7 @@ TEST_F(HostRulesTest, NoCallChangesWhatDecidesOnPrograms) {
 TEST_F(HostRulesTest, ClosedIsWhatDecidesOnWhatRuns) {
     const std::string home = folder(), sources = QV_SOURCES, build = QV_BUILD,
                       session = "/run/user/" + std::to_string(getuid());
-    for (const char *made : {"dotfiles", "plans", "config", ".books", "extensions"})
+    for (const char *made : {"dotfiles", "plans", "config", ".books", ".cloud", "extensions"})
         mkdir((home + '/' + made).c_str(), 0700);
     link("dotfiles/bashrc", ".bashrc");
     link("../dotfiles/autostart", "config/autostart");
@@ -83,8 +83,13 @@ TEST_F(HostRulesTest, ClosedIsWhatDecidesOnWhatRuns) {
     link("/", ".host");
     link(home, ".me");
     link(home + "/Documents", ".documents");
-    std::ofstream(home + "/config/user-dirs.dirs") << "XDG_DOCUMENTS_DIR=\"$HOME/Documents\"\n";
-    mkdir((home + "/Documents").c_str(), 0700);
+    link(sources, ".project"); // as if it lay in a closed folder
+    link(".cloud", "Documents");
+    link(home + "/.me/dotfiles/vimrc", ".vimrc");
+    // What these lead to may be a disk that never answers, so only the links themselves are read.
+    link("/data/far", "far");
+    link("far", ".far");
+    std::ofstream(home + "/config/user-dirs.dirs") << "XDG_DOCUMENTS_DIR=\"$HOME/Documents/\"\n";
     const std::string program = home + "/tools/bin/edit", libraries = home + "/extensions";
     std::ofstream(settings() + "/host.ini")
         << "[programs]\nedit=" << program << "\n[libraries]\nfolders=" << libraries
@@ -92,17 +97,19 @@ TEST_F(HostRulesTest, ClosedIsWhatDecidesOnWhatRuns) {
         << '\n';
     // What the machine finds there, it finds when it starts.
     const std::string before = homeFolder();
-    setenv("HOME", home.c_str(), 1);
+    setenv("HOME", (home + "/.me").c_str(), 1); // a link, too
     setenv("XDG_CONFIG_HOME", (home + "/config").c_str(), 1);
     Machine machine({.settings = settings()});
     const TaskHere here(machine);
 
     const std::string open[] = {home + "/book.qvn",
                                 home + "/plans/new.txt",
-                                home + "/Documents/new.txt",
+                                home + "/.me/Documents/new.txt",
                                 home + "/dotfiles/notes.txt",
                                 home + "/.books/new.txt",
+                                libraries + "/books/new.txt",
                                 "/data/scores.ini",
+                                "/data/far/new.txt",
                                 "/srv/books/book.qvn",
                                 "/home2/me/book.qvn",
                                 "/media/me/stick/book.qvn",
@@ -137,11 +144,13 @@ TEST_F(HostRulesTest, ClosedIsWhatDecidesOnWhatRuns) {
                                   home + "/.config/autostart/new.desktop",
                                   home + "/config/menus/new.menu",
                                   home + "/dotfiles/bashrc",
+                                  home + "/dotfiles/vimrc",
                                   home + "/dotfiles/autostart/new.desktop",
                                   home + "/dotfiles", // with another one in its place
                                   home + "/tools",
                                   program,
                                   libraries + "/new.so",
+                                  libraries + "/glibc-hwcaps", // libraries there would come first
                                   settings() + "/qv40.ini",
                                   sources,
                                   sources + "/CMakeLists.txt",
@@ -180,7 +189,8 @@ TEST_F(HostRulesTest, WhatCanBeStartedStaysAsItIs) {
     };
     makeProgram("script", "#!/bin/sh\n");
     makeProgram("tool", "\177ELF...");
-    for (const char *name : {"C:\\SCRIPT", "C:\\TOOL"}) {
+    std::ofstream(folder() + "/library") << "\177ELF..."; // needs no mark
+    for (const char *name : {"C:\\SCRIPT", "C:\\TOOL", "C:\\LIBRARY"}) {
         EXPECT_EQ(_lopen(name, OF_READWRITE), noFile) << name;
         EXPECT_EQ(_lcreat(name, 0), noFile) << name;
         EXPECT_NE(renameFile(name, "C:\\AWAY"), 0) << name;

@@ -23,6 +23,15 @@ struct CaseTable {
 
 constexpr CaseTable cases;
 
+// Where small letters stand in sorted texts: those with accents beside those without; å, æ, ø and þ after z.
+constexpr std::array<unsigned char, 256> order = [] {
+    std::array<unsigned char, 256> order = cases.lower;
+    constexpr std::u16string_view pairs = u"aàaáaâaãaäcçdðeèeéeêeëiìiíiîiïnñoòoóoôoõoösßuùuúuûuüyýyÿ"
+                                          u"s\x9Az\x8Ez\x9Eo\x9C"; // š, Ž, ž and œ
+    for (size_t i = 0; i < pairs.size(); i += 2) order[pairs[i + 1]] = static_cast<unsigned char>(pairs[i]);
+    return order;
+}();
+
 // Unicode values of the codes 128 to 159; the unassigned ones stand for themselves, so nothing is lost on the
 // way.
 constexpr std::array<char16_t, 32> high = {0x20AC, 0x0081, 0x201A, 0x0192, 0x201E, 0x2026, 0x2020, 0x2021,
@@ -116,12 +125,16 @@ int lstrcmp(std::string_view a, std::string_view b) {
 
 int lstrcmpi(std::string_view a, std::string_view b) {
     const size_t common = std::min(a.size(), b.size());
+    int accents = 0; // decide between texts that are the same without them
     for (size_t i = 0; i < common; ++i) {
-        const int difference =
-            cases.lower[static_cast<unsigned char>(a[i])] - cases.lower[static_cast<unsigned char>(b[i])];
-        if (difference != 0) return sign(difference);
+        const unsigned char inA = cases.lower[static_cast<unsigned char>(a[i])],
+                            inB = cases.lower[static_cast<unsigned char>(b[i])];
+        if (inA == inB) continue;
+        if (order[inA] != order[inB]) return sign(order[inA] - order[inB]);
+        if (accents == 0) accents = inA - inB;
     }
-    return (a.size() > b.size()) - (a.size() < b.size());
+    if (a.size() != b.size()) return a.size() > b.size() ? 1 : -1;
+    return sign(accents);
 }
 
 char16_t unicodeOf(unsigned char character) {

@@ -25,6 +25,16 @@ TEST(Text, ComparisonFoldsAccentedLetters) {
     EXPECT_LT(lstrcmpi("page", "Page 1"), 0);
 }
 
+TEST(Text, SortingPutsLettersWithAccentsBesideThoseWithout) {
+    const char *const sorted[] = {"Cote",       "cot\xE9",  "c\xF4te",     "Coten",      "Fu\xDF",
+                                  "Futter",     "Muller",   "M\xFCller",   "M\xDCllers", "Mzyk",
+                                  "\xD6zdemir", "Winter",   "\x8Ei\x9Eka", "Zoo",        "\xC5rhus",
+                                  "\xC6r\xF8",  "\xD8rsted"};
+    for (size_t i = 0; i < std::size(sorted); ++i)
+        for (size_t j = 0; j < std::size(sorted); ++j)
+            EXPECT_EQ(lstrcmpi(sorted[i], sorted[j]), (i > j) - (i < j)) << sorted[i] << ' ' << sorted[j];
+}
+
 TEST(Text, EveryCodeSurvivesTheWayToTheHostAndBack) {
     std::string all;
     for (int c = 0; c < 256; ++c) all += static_cast<char>(c);
