@@ -12,7 +12,6 @@
 namespace app {
 namespace {
 
-constexpr int fewQuestions = 2;
 constexpr uint32_t soon = 5000;
 
 bool wantsToLeaveByForce(Program &program) {
@@ -46,9 +45,12 @@ bool mayScriptAsk(Program &program) {
     if (!program.runtime.machine->isInScript()) return true;
     Leaving &leaving = program.leaving;
     if (!leaving.isCertain) {
-        constexpr uint32_t moment = 250; // in which the user could have done something else
-        if (platform::GetTickCount() - leaving.closedAt > moment) leaving.closedQuestions = 0;
-        if (leaving.closedQuestions <= fewQuestions) return true;
+        constexpr int few = 3;
+        leaving.askedAt = platform::GetTickCount();
+        // Time to do something else. While the same script goes on there is hardly any.
+        if (leaving.askedAt - leaving.closedAt > (leaving.isSameScript ? 1000 : 250))
+            leaving.closedQuestions = 0;
+        if (leaving.closedQuestions < few) return true;
         // While the program itself asks something, the user can't be asked this, too.
         if (!program.hasBoxOpen && !(leaving.isWanted = wantsToLeaveByForce(program))) return true;
     }
@@ -60,7 +62,9 @@ bool mayScriptAsk(Program &program) {
 void questionHasGone(Program &program, bool isAnswered) {
     Leaving &leaving = program.leaving;
     leaving.closedAt = platform::GetTickCount();
-    leaving.closedQuestions = isAnswered ? 0 : leaving.closedQuestions + 1;
+    leaving.isSameScript = true;
+    const bool isRead = isAnswered || leaving.closedAt - leaving.askedAt > soon;
+    leaving.closedQuestions = isRead ? 0 : leaving.closedQuestions + 1;
 }
 
 bool bringBackWindow(Program &program) {

@@ -13,12 +13,13 @@ namespace app {
 class Program;
 
 struct Leaving {
-    std::optional<uint32_t> refusedAt; // by scripts, the last time
-    int closedQuestions = 0;           // of scripts, one at once after the other and without an answer
-    uint32_t closedAt = 0;             // the last of them
-    bool isWanted = false;             // by the user, as soon as no script runs
-    bool isByForce = false;            // without asking scripts
-    bool isCertain = false;            // the session ends, whatever scripts do when they hear of it
+    std::optional<uint32_t> refusedAt;  // by scripts, the last time
+    int closedQuestions = 0;            // of scripts, one soon after the other and without an answer
+    uint32_t askedAt = 0, closedAt = 0; // the last of them
+    bool isSameScript = false;          // has gone on since then
+    bool isWanted = false;              // by the user, as soon as no script runs
+    bool isByForce = false;             // without asking scripts
+    bool isCertain = false;             // the session ends, whatever scripts do when they hear of it
 
     bool hasBeenThere = false;                    // a window that the user could use
     std::optional<uint32_t> goneSince, broughtAt; // all of them; the main one
