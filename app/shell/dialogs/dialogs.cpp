@@ -77,18 +77,6 @@ void DisabledWindows::arrange(bool isNeeded) {
     }
 }
 
-void DisabledWindows::disable() {
-    const Window focus = platform::GetFocus();
-    arrange(true);
-    if (focus != platform::GetFocus()) focus_ = focus;
-}
-
-void DisabledWindows::enable() {
-    arrange(false);
-    if (const Window focus = std::exchange(focus_, {}); IsWindowVisible(focus) && !platform::GetFocus())
-        SetFocus(focus);
-}
-
 void DisabledWindows::add(Window window) {
     const std::vector<DisabledWindows *> &questions = platform::own<Questions>().all;
     if (questions.empty() || IsWindowEnabled(GetWindow(window, platform::GW_OWNER))) return;
@@ -120,8 +108,9 @@ platform::DialogEnd askUser(Program &program, Window owner,
 
 namespace {
 
+// The viewer with the keyboard: that whose handler runs may be the one that the user leaves.
 Window ownerOfDialogs(Program &program) {
-    const Window frame = program.viewers.current().frame;
+    const Window frame = program.viewers.active ? program.viewers.active->frame : Window();
     return IsWindowVisible(frame) && IsWindowEnabled(frame) ? frame : platform::GetActiveWindow();
 }
 

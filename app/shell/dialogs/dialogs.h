@@ -31,8 +31,8 @@ public:
     DisabledWindows(const DisabledWindows &) = delete;
     DisabledWindows &operator=(const DisabledWindows &) = delete;
 
-    void enable();  // at once
-    void disable(); // again
+    void enable() { arrange(false); } // at once
+    void disable() { arrange(true); } // again
     bool isNeeded() const { return isNeeded_; }
     // One that a script has opened meanwhile waits as well, behind the question, unless it belongs to one
     // that is in use.
@@ -43,7 +43,6 @@ private:
 
     std::vector<platform::Window> windows_;
     bool isNeeded_ = false;
-    platform::Window focus_; // that lost the keyboard by this
 };
 
 // Shows a modal dialog or message box, whoever wants it: they all come through here. A script that asks on

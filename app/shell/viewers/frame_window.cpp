@@ -213,6 +213,9 @@ platform::LResult frameProcedure(Window window, unsigned number, WParam wParam, 
         if (!wParam) rememberFocus(*viewer);
         if (wParam && restoreFocus(*viewer)) return 0;
         break;
+    case platform::WM_ENABLE: // by which it had lost the keyboard
+        if (!wParam || platform::GetActiveWindow() != window || platform::GetFocus()) return 0;
+        [[fallthrough]];
     case platform::WM_SETFOCUS:
     case platform::WM_LBUTTONDOWN: SetFocus(viewer->client); return 0;
     case platform::WM_ACTIVATEAPP:
