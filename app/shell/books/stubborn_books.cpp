@@ -14,6 +14,16 @@ namespace {
 
 constexpr uint32_t soon = 5000;
 
+// Also one that is an icon now, with the dialog for which it waits.
+bool canUseWindow() {
+    bool isFound = false;
+    const auto look = [&](platform::Window window, platform::MessageValue) {
+        return !(isFound = IsWindowVisible(window) && (IsWindowEnabled(window) || IsIconic(window)));
+    };
+    EnumTaskWindows(platform::GetCurrentTask(), look, {});
+    return isFound;
+}
+
 bool wantsToLeaveByForce(Program &program) {
     constexpr uint16_t leaveAllTheSame = 7102;
     const unsigned style = platform::MB_YESNO | platform::MB_DEFBUTTON2 | platform::MB_ICONQUESTION;
@@ -70,10 +80,9 @@ void questionHasGone(Program &program, bool isAnswered) {
 bool bringBackWindow(Program &program) {
     Leaving &leaving = program.leaving;
     if (program.phase != Program::Phase::running) return true;
-    const bool isThere = canUserGoOn();
-    leaving.hasBeenThere |= isThere;
+    Viewer &main = program.viewers.main();
     // Help is shown when it has found its page.
-    if (isThere || (!leaving.hasBeenThere && program.start.show == platform::SW_HIDE)) {
+    if (canUseWindow() || (program.start.show == platform::SW_HIDE && !main.told.hasBeenShown)) {
         leaving.goneSince.reset();
         if (leaving.clock) platform::KillTimer({}, std::exchange(leaving.clock, 0));
         return true;
@@ -85,11 +94,11 @@ bool bringBackWindow(Program &program) {
     // Scripts had taken it away at once.
     const bool isAgain = leaving.broughtAt && *leaving.goneSince - *leaving.broughtAt <= soon;
     leaving.goneSince = leaving.broughtAt = now;
-    Viewer &main = program.viewers.main();
     lockScreen(program, main, false);
     showMainWindow(program);
     show(program, main, Showing::active);
-    EnableWindow(main.frame, true);
+    if (!canUseWindow()) EnableWindow(main.frame, true); // else a dialog has come back with it
+    SetActiveWindow(main.frame);
     return !isAgain || !(leaving.isWanted = wantsToLeaveByForce(program));
 }
 

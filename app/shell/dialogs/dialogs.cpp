@@ -42,11 +42,6 @@ bool contains(const std::vector<Window> &windows, Window window) {
 
 } // namespace
 
-bool canUserGoOn() {
-    return std::ranges::any_of(platform::own<Questions>().all, &DisabledWindows::isNeeded) ||
-           !usableWindows({}).empty();
-}
-
 DisabledWindows::DisabledWindows(std::vector<Window> windows, Window asking) : windows_(std::move(windows)) {
     Questions &questions = platform::own<Questions>();
     std::ranges::copy(questions.disabled, std::back_inserter(windows_));

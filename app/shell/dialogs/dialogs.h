@@ -17,8 +17,6 @@ namespace app {
 // The windows of the program that can be used, but one. With `hidden`, also those that may come back to
 // sight.
 std::vector<platform::Window> usableWindows(platform::Window except, bool hidden = false);
-// Whether the user is asked something, or can use a window.
-bool canUserGoOn();
 
 // Keeps windows disabled while the user is asked something in another one.
 //
@@ -33,7 +31,6 @@ public:
 
     void enable() { arrange(false); } // at once
     void disable() { arrange(true); } // again
-    bool isNeeded() const { return isNeeded_; }
     // One that a script has opened meanwhile waits as well, behind the question, unless it belongs to one
     // that is in use.
     static void add(platform::Window window);
