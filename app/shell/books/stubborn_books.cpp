@@ -2,7 +2,6 @@
 
 #include "app/runtime/machine/machine.h"
 #include "app/shell/dialogs/boxes.h"
-#include "app/shell/dialogs/dialogs.h"
 #include "app/shell/program.h"
 #include "app/shell/viewers/painting.h"
 #include "app/shell/viewers/placement.h"
@@ -14,14 +13,14 @@ namespace {
 
 constexpr uint32_t soon = 5000;
 
-// Also one that is an icon now, with the dialog for which it waits.
-bool canUseWindow() {
-    bool isFound = false;
-    const auto look = [&](platform::Window window, platform::MessageValue) {
-        return !(isFound = IsWindowVisible(window) && (IsWindowEnabled(window) || IsIconic(window)));
-    };
-    EnumTaskWindows(platform::GetCurrentTask(), look, {});
-    return isFound;
+// Of this task, or of any. An icon may wait for a dialog that has gone with it.
+bool hasUsableWindow(platform::Task task = {}) {
+    platform::Window top = platform::GetWindow({}, platform::GW_CHILD);
+    for (; top; top = GetWindow(top, platform::GW_HWNDNEXT))
+        if ((!task || task == GetWindowTask(top)) && IsWindowVisible(top) &&
+            (IsWindowEnabled(top) || IsIconic(top)))
+            return true;
+    return false;
 }
 
 bool wantsToLeaveByForce(Program &program) {
@@ -80,25 +79,25 @@ void questionHasGone(Program &program, bool isAnswered) {
 bool bringBackWindow(Program &program) {
     Leaving &leaving = program.leaving;
     if (program.phase != Program::Phase::running) return true;
-    Viewer &main = program.viewers.main();
-    // Help is shown when it has found its page.
-    if (canUseWindow() || (program.start.show == platform::SW_HIDE && !main.told.hasBeenShown)) {
+    if (hasUsableWindow(platform::GetCurrentTask())) {
         leaving.goneSince.reset();
         if (leaving.clock) platform::KillTimer({}, std::exchange(leaving.clock, 0));
         return true;
     }
     if (!leaving.clock) leaving.clock = platform::SetTimer({}, 0, soon);
     const uint32_t now = platform::GetTickCount();
-    if (!leaving.goneSince) leaving.goneSince = now;
+    Viewer &main = program.viewers.main();
+    // A book may be hidden while Help is open, and Help until it has found its page.
+    if (!leaving.goneSince || (!IsWindowVisible(main.frame) && hasUsableWindow())) leaving.goneSince = now;
     if (now - *leaving.goneSince < soon) return true;
     // Scripts had taken it away at once.
     const bool isAgain = leaving.broughtAt && *leaving.goneSince - *leaving.broughtAt <= soon;
     leaving.goneSince = leaving.broughtAt = now;
     lockScreen(program, main, false);
-    showMainWindow(program);
     show(program, main, Showing::active);
-    if (!canUseWindow()) EnableWindow(main.frame, true); // else a dialog has come back with it
-    SetActiveWindow(main.frame);
+    if (!hasUsableWindow(platform::GetCurrentTask()))
+        EnableWindow(main.frame, true); // else a dialog has come back with it
+    if (!IsWindowEnabled(platform::GetActiveWindow())) SetActiveWindow(main.frame);
     return !isAgain || !(leaving.isWanted = wantsToLeaveByForce(program));
 }
 
