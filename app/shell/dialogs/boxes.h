@@ -14,6 +14,10 @@
 
 namespace app {
 
+// The viewer with the keyboard, or a dialog above it. That whose handler runs may be the one that the user
+// leaves.
+platform::Window ownerOfQuestions();
+
 // The title is a text as well; 0: the name of the book.
 int showBox(uint16_t title, uint16_t text, unsigned style,
             std::span<const platform::FormatArgument> arguments = {});

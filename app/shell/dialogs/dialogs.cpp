@@ -103,12 +103,6 @@ platform::DialogEnd askUser(Program &program, Window owner,
 
 namespace {
 
-// The viewer with the keyboard: that whose handler runs may be the one that the user leaves.
-Window ownerOfDialogs(Program &program) {
-    const Window frame = program.viewers.active ? program.viewers.active->frame : Window();
-    return IsWindowVisible(frame) && IsWindowEnabled(frame) ? frame : platform::GetActiveWindow();
-}
-
 // Runs a dialog, again when there was no memory for it and the user has made some. Help is about that dialog
 // meanwhile.
 template<class Run>
@@ -116,7 +110,7 @@ auto runModal(Program &program, uint16_t context, uint16_t help, const Run &run)
     -> decltype(run(Window()).second) {
     constexpr uint16_t lowMemory = 4014;
     const utilities::HelpPlace place(context, help);
-    const Window owner = ownerOfDialogs(program);
+    const Window owner = ownerOfQuestions();
     const bool isInside = std::exchange(program.hasDialogOpen, true);
     for (;;) {
         const auto [isDone, value] = run(owner);
