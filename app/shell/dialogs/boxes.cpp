@@ -24,11 +24,8 @@ std::string captionOfMessages(Program &program) {
 } // namespace
 
 platform::Window ownerOfQuestions() {
-    Viewers &viewers = program().viewers;
-    const platform::Window frame = viewers.active ? viewers.active->frame : platform::Window();
-    if (IsWindowVisible(frame) && IsWindowEnabled(frame)) return frame;
     const platform::Window active = platform::GetActiveWindow();
-    return GetWindowTask(active) == platform::GetCurrentTask() ? active : viewers.main().frame;
+    return GetWindowTask(active) == platform::GetCurrentTask() ? active : program().viewers.main().frame;
 }
 
 std::string textOrNumber(uint16_t number) {

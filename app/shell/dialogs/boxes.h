@@ -14,8 +14,7 @@
 
 namespace app {
 
-// The viewer with the keyboard, or a dialog above it. That whose handler runs may be the one that the user
-// leaves.
+// The active window, not the viewer whose handler runs: that may be the one that the user leaves.
 platform::Window ownerOfQuestions();
 
 // The title is a text as well; 0: the name of the book.

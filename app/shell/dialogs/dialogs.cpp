@@ -89,11 +89,12 @@ void returnKeyboard(Window before) {
 platform::DialogEnd askUser(Program &program, Window owner,
                             const std::function<platform::DialogEnd()> &show) {
     if (!mayScriptAsk(program)) return {};
-    const Window focus = platform::GetFocus();
+    Window focus = platform::GetFocus();
+    if (!focus && program.viewers.active) focus = program.viewers.active->client; // the user works elsewhere
     const platform::DialogEnd end = [&] {
         const ScriptPause pause(program);
-        // No window that comes back must cover what the program itself wants to know.
-        const DisabledWindows others(usableWindows(owner, program.hasBoxOpen));
+        // No window that comes back must cover it, with the program or, when that itself asks, by a script.
+        const DisabledWindows others(usableWindows(owner, program.hasBoxOpen || !program.isActive));
         return show();
     }();
     if (program.runtime.machine->isInScript()) questionHasGone(program, !end.isClosed);
