@@ -218,7 +218,9 @@ platform::LResult frameProcedure(Window window, unsigned number, WParam wParam, 
         [[fallthrough]];
     case platform::WM_SETFOCUS:
     case platform::WM_LBUTTONDOWN: SetFocus(viewer->client); return 0;
-    case platform::WM_ENTERIDLE: bringBackWindow(own); return 0;
+    case platform::WM_ENTERIDLE:
+        if (!bringBackWindow(own)) PostMessage(Window(lParam.lo()), platform::WM_CLOSE);
+        return 0;
     case platform::WM_ACTIVATEAPP:
         if (!isMain) return 0;
         own.isActive = static_cast<bool>(wParam);
