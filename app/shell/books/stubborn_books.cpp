@@ -97,6 +97,7 @@ bool bringBackWindow(Program &program) {
     show(program, main, Showing::active);
     if (!hasUsableWindow(platform::GetCurrentTask()))
         EnableWindow(main.frame, true); // else a dialog has come back with it
+    // Whoever reads Help, or answers a question to all programs, goes on.
     if (!IsWindowEnabled(platform::GetActiveWindow())) SetActiveWindow(main.frame);
     return !isAgain || !(leaving.isWanted = wantsToLeaveByForce(program));
 }
