@@ -107,6 +107,7 @@ ScriptPause::~ScriptPause() {
     program_.runtime.errors.leavesAll = leavesAll_;
     program_.runtime.errors.breaksToSystem = breaksToSystem_;
     program_.errorInstead = errorInstead_;
+    program_.leaving.goneSince.reset(); // there was a window meanwhile
     if (!isScript_) return;
     if (current_.isOpen()) program_.viewers.makeCurrent(current_);
     program_.runtime.hasSelectedObjects = hasSelectedObjects_;

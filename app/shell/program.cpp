@@ -271,7 +271,7 @@ bool Program::mayGoOn(uint16_t question) {
 void Program::scriptsHaveEnded(Runtime &) {
     if (!runtime.machine->running()) endLeftSpooler(*this); // else one waits, and goes on printing afterwards
     lockAllScreens(*this, false);
-    refusesBooksAtStart_ = false;
+    refusesBooksAtStart_ = leaving.isSameScript = false;
     // Whatever has changed without being shown at once, like a new object.
     for (const Viewer *const viewer : viewers.open()) {
         engine::CallRecord own;

@@ -2,7 +2,6 @@
 
 #include "app/runtime/machine/machine.h"
 #include "app/shell/dialogs/boxes.h"
-#include "app/shell/dialogs/dialogs.h"
 #include "app/shell/program.h"
 #include "app/shell/viewers/painting.h"
 #include "app/shell/viewers/placement.h"
@@ -12,8 +11,17 @@
 namespace app {
 namespace {
 
-constexpr int fewQuestions = 2;
 constexpr uint32_t soon = 5000;
+
+// Of this task, or of any. An icon may wait for a dialog that has gone with it.
+bool hasUsableWindow(platform::Task task = {}) {
+    platform::Window top = platform::GetWindow({}, platform::GW_CHILD);
+    for (; top; top = GetWindow(top, platform::GW_HWNDNEXT))
+        if ((!task || task == GetWindowTask(top)) && IsWindowVisible(top) &&
+            (IsWindowEnabled(top) || IsIconic(top)))
+            return true;
+    return false;
+}
 
 bool wantsToLeaveByForce(Program &program) {
     constexpr uint16_t leaveAllTheSame = 7102;
@@ -46,9 +54,12 @@ bool mayScriptAsk(Program &program) {
     if (!program.runtime.machine->isInScript()) return true;
     Leaving &leaving = program.leaving;
     if (!leaving.isCertain) {
-        constexpr uint32_t moment = 250; // in which the user could have done something else
-        if (platform::GetTickCount() - leaving.closedAt > moment) leaving.closedQuestions = 0;
-        if (leaving.closedQuestions <= fewQuestions) return true;
+        constexpr int few = 3;
+        leaving.askedAt = platform::GetTickCount();
+        // Time to do something else. While the same script goes on there is hardly any.
+        if (leaving.askedAt - leaving.closedAt > (leaving.isSameScript ? 1000 : 250))
+            leaving.closedQuestions = 0;
+        if (leaving.closedQuestions < few) return true;
         // While the program itself asks something, the user can't be asked this, too.
         if (!program.hasBoxOpen && !(leaving.isWanted = wantsToLeaveByForce(program))) return true;
     }
@@ -60,32 +71,34 @@ bool mayScriptAsk(Program &program) {
 void questionHasGone(Program &program, bool isAnswered) {
     Leaving &leaving = program.leaving;
     leaving.closedAt = platform::GetTickCount();
-    leaving.closedQuestions = isAnswered ? 0 : leaving.closedQuestions + 1;
+    leaving.isSameScript = true;
+    const bool isRead = isAnswered || leaving.closedAt - leaving.askedAt > soon;
+    leaving.closedQuestions = isRead ? 0 : leaving.closedQuestions + 1;
 }
 
 bool bringBackWindow(Program &program) {
     Leaving &leaving = program.leaving;
     if (program.phase != Program::Phase::running) return true;
-    const bool isThere = canUserGoOn();
-    leaving.hasBeenThere |= isThere;
-    // Help is shown when it has found its page.
-    if (isThere || (!leaving.hasBeenThere && program.start.show == platform::SW_HIDE)) {
+    if (hasUsableWindow(platform::GetCurrentTask())) {
         leaving.goneSince.reset();
         if (leaving.clock) platform::KillTimer({}, std::exchange(leaving.clock, 0));
         return true;
     }
     if (!leaving.clock) leaving.clock = platform::SetTimer({}, 0, soon);
     const uint32_t now = platform::GetTickCount();
-    if (!leaving.goneSince) leaving.goneSince = now;
+    Viewer &main = program.viewers.main();
+    // A book may be hidden while Help is open, and Help until it has found its page.
+    if (!leaving.goneSince || (!IsWindowVisible(main.frame) && hasUsableWindow())) leaving.goneSince = now;
     if (now - *leaving.goneSince < soon) return true;
     // Scripts had taken it away at once.
     const bool isAgain = leaving.broughtAt && *leaving.goneSince - *leaving.broughtAt <= soon;
     leaving.goneSince = leaving.broughtAt = now;
-    Viewer &main = program.viewers.main();
     lockScreen(program, main, false);
-    showMainWindow(program);
     show(program, main, Showing::active);
-    EnableWindow(main.frame, true);
+    if (!hasUsableWindow(platform::GetCurrentTask()))
+        EnableWindow(main.frame, true); // else a dialog has come back with it
+    // Whoever reads Help, or answers a question to all programs, goes on.
+    if (!IsWindowEnabled(platform::GetActiveWindow())) SetActiveWindow(main.frame);
     return !isAgain || !(leaving.isWanted = wantsToLeaveByForce(program));
 }
 

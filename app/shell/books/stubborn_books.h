@@ -13,15 +13,15 @@ namespace app {
 class Program;
 
 struct Leaving {
-    std::optional<uint32_t> refusedAt; // by scripts, the last time
-    int closedQuestions = 0;           // of scripts, one at once after the other and without an answer
-    uint32_t closedAt = 0;             // the last of them
-    bool isWanted = false;             // by the user, as soon as no script runs
-    bool isByForce = false;            // without asking scripts
-    bool isCertain = false;            // the session ends, whatever scripts do when they hear of it
+    std::optional<uint32_t> refusedAt;  // by scripts, the last time
+    int closedQuestions = 0;            // of scripts, one soon after the other and without an answer
+    uint32_t askedAt = 0, closedAt = 0; // the last of them
+    bool isSameScript = false;          // has gone on since then
+    bool isWanted = false;              // by the user, as soon as no script runs
+    bool isByForce = false;             // without asking scripts
+    bool isCertain = false;             // the session ends, whatever scripts do when they hear of it
 
-    bool hasBeenThere = false;                    // a window that the user could use
-    std::optional<uint32_t> goneSince, broughtAt; // all of them; the main one
+    std::optional<uint32_t> goneSince, broughtAt; // all windows; the main one
     unsigned clock = 0;                           // wakes the loop meanwhile
 };
 
@@ -33,7 +33,7 @@ bool mayScriptAsk(Program &program);
 // A question of a script was answered, or just closed. Whoever closes one after the other can't reach the
 // windows behind them, and may leave instead of the next.
 void questionHasGone(Program &program, bool isAnswered);
-// Asked while a script works, and before the program waits: when scripts have left the user no window for
+// Asked while a script works, and before the program or a dialog waits: when the user can use no window for
 // five seconds, the main one comes back. False: it was soon gone again, and the user rather leaves.
 bool bringBackWindow(Program &program);
 

@@ -12,13 +12,6 @@
 namespace app {
 namespace {
 
-// Boxes stand over the active window of the program, or over its main window.
-platform::Window ownerOfBoxes() {
-    const platform::Window active = platform::GetActiveWindow();
-    return active && GetWindowTask(active) == platform::GetCurrentTask() ? active
-                                                                         : program().viewers.main().frame;
-}
-
 // Plain messages come from the book.
 std::string captionOfMessages(Program &program) {
     const Viewer &viewer = program.viewers.current();
@@ -29,6 +22,11 @@ std::string captionOfMessages(Program &program) {
 }
 
 } // namespace
+
+platform::Window ownerOfQuestions() {
+    const platform::Window active = platform::GetActiveWindow();
+    return GetWindowTask(active) == platform::GetCurrentTask() ? active : program().viewers.main().frame;
+}
 
 std::string textOrNumber(uint16_t number) {
     constexpr uint16_t missingText = 4029;
@@ -43,7 +41,7 @@ int showBox(uint16_t title, uint16_t text, unsigned style,
     if (own.hasBoxOpen || engine::CDBOLEWAITINGFORSERVER() || !mayScriptAsk(own)) return platform::IDCANCEL;
     own.hasBoxOpen = true;
     const std::string caption = title ? textOrNumber(title) : captionOfMessages(own);
-    const platform::Window owner = ownerOfBoxes();
+    const platform::Window owner = ownerOfQuestions();
     const std::string words = platform::wvsprintf(textOrNumber(text), arguments);
     const platform::SystemQuestion question;
     int answer = MessageBox(owner, words, caption, style);

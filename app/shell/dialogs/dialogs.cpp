@@ -42,11 +42,6 @@ bool contains(const std::vector<Window> &windows, Window window) {
 
 } // namespace
 
-bool canUserGoOn() {
-    return std::ranges::any_of(platform::own<Questions>().all, &DisabledWindows::isNeeded) ||
-           !usableWindows({}).empty();
-}
-
 DisabledWindows::DisabledWindows(std::vector<Window> windows, Window asking) : windows_(std::move(windows)) {
     Questions &questions = platform::own<Questions>();
     std::ranges::copy(questions.disabled, std::back_inserter(windows_));
@@ -77,18 +72,6 @@ void DisabledWindows::arrange(bool isNeeded) {
     }
 }
 
-void DisabledWindows::disable() {
-    const Window focus = platform::GetFocus();
-    arrange(true);
-    if (focus != platform::GetFocus()) focus_ = focus;
-}
-
-void DisabledWindows::enable() {
-    arrange(false);
-    if (const Window focus = std::exchange(focus_, {}); IsWindowVisible(focus) && !platform::GetFocus())
-        SetFocus(focus);
-}
-
 void DisabledWindows::add(Window window) {
     const std::vector<DisabledWindows *> &questions = platform::own<Questions>().all;
     if (questions.empty() || IsWindowEnabled(GetWindow(window, platform::GW_OWNER))) return;
@@ -106,11 +89,12 @@ void returnKeyboard(Window before) {
 platform::DialogEnd askUser(Program &program, Window owner,
                             const std::function<platform::DialogEnd()> &show) {
     if (!mayScriptAsk(program)) return {};
-    const Window focus = platform::GetFocus();
+    Window focus = platform::GetFocus();
+    if (!focus && program.viewers.active) focus = program.viewers.active->client; // the user works elsewhere
     const platform::DialogEnd end = [&] {
         const ScriptPause pause(program);
-        // No window that comes back must cover what the program itself wants to know.
-        const DisabledWindows others(usableWindows(owner, program.hasBoxOpen));
+        // No window that comes back must cover it, with the program or, when that itself asks, by a script.
+        const DisabledWindows others(usableWindows(owner, program.hasBoxOpen || !program.isActive));
         return show();
     }();
     if (program.runtime.machine->isInScript()) questionHasGone(program, !end.isClosed);
@@ -120,11 +104,6 @@ platform::DialogEnd askUser(Program &program, Window owner,
 
 namespace {
 
-Window ownerOfDialogs(Program &program) {
-    const Window frame = program.viewers.current().frame;
-    return IsWindowVisible(frame) && IsWindowEnabled(frame) ? frame : platform::GetActiveWindow();
-}
-
 // Runs a dialog, again when there was no memory for it and the user has made some. Help is about that dialog
 // meanwhile.
 template<class Run>
@@ -132,7 +111,7 @@ auto runModal(Program &program, uint16_t context, uint16_t help, const Run &run)
     -> decltype(run(Window()).second) {
     constexpr uint16_t lowMemory = 4014;
     const utilities::HelpPlace place(context, help);
-    const Window owner = ownerOfDialogs(program);
+    const Window owner = ownerOfQuestions();
     const bool isInside = std::exchange(program.hasDialogOpen, true);
     for (;;) {
         const auto [isDone, value] = run(owner);

@@ -17,8 +17,6 @@ namespace app {
 // The windows of the program that can be used, but one. With `hidden`, also those that may come back to
 // sight.
 std::vector<platform::Window> usableWindows(platform::Window except, bool hidden = false);
-// Whether the user is asked something, or can use a window.
-bool canUserGoOn();
 
 // Keeps windows disabled while the user is asked something in another one.
 //
@@ -31,9 +29,8 @@ public:
     DisabledWindows(const DisabledWindows &) = delete;
     DisabledWindows &operator=(const DisabledWindows &) = delete;
 
-    void enable();  // at once
-    void disable(); // again
-    bool isNeeded() const { return isNeeded_; }
+    void enable() { arrange(false); } // at once
+    void disable() { arrange(true); } // again
     // One that a script has opened meanwhile waits as well, behind the question, unless it belongs to one
     // that is in use.
     static void add(platform::Window window);
@@ -43,7 +40,6 @@ private:
 
     std::vector<platform::Window> windows_;
     bool isNeeded_ = false;
-    platform::Window focus_; // that lost the keyboard by this
 };
 
 // Shows a modal dialog or message box, whoever wants it: they all come through here. A script that asks on

@@ -213,8 +213,14 @@ platform::LResult frameProcedure(Window window, unsigned number, WParam wParam, 
         if (!wParam) rememberFocus(*viewer);
         if (wParam && restoreFocus(*viewer)) return 0;
         break;
+    case platform::WM_ENABLE: // by which it had lost the keyboard
+        if (!wParam || platform::GetActiveWindow() != window || platform::GetFocus()) return 0;
+        [[fallthrough]];
     case platform::WM_SETFOCUS:
     case platform::WM_LBUTTONDOWN: SetFocus(viewer->client); return 0;
+    case platform::WM_ENTERIDLE:
+        if (!bringBackWindow(own)) PostMessage(Window(lParam.lo()), platform::WM_CLOSE);
+        return 0;
     case platform::WM_ACTIVATEAPP:
         if (!isMain) return 0;
         own.isActive = static_cast<bool>(wParam);
