@@ -1,6 +1,7 @@
 #include "app/shell/dialogs/boxes.h"
 
 #include "app/shell/books/books.h"
+#include "app/shell/dialogs/dialogs.h"
 #include "app/shell/program.h"
 #include "engine/books/books.h"
 #include "engine/ole/server_wait.h"
@@ -25,7 +26,9 @@ std::string captionOfMessages(Program &program) {
 
 platform::Window ownerOfQuestions() {
     const platform::Window active = platform::GetActiveWindow();
-    return GetWindowTask(active) == platform::GetCurrentTask() ? active : program().viewers.main().frame;
+    if (GetWindowTask(active) == platform::GetCurrentTask()) return active;
+    const std::vector<platform::Window> usable = usableWindows({});
+    return usable.empty() ? program().viewers.main().frame : usable.front();
 }
 
 std::string textOrNumber(uint16_t number) {

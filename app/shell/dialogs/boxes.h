@@ -14,7 +14,8 @@
 
 namespace app {
 
-// The active window, not the viewer whose handler runs: that may be the one that the user leaves.
+// The active window, or the front one while the user works elsewhere; not the viewer whose handler runs: that
+// may be the one that the user leaves.
 platform::Window ownerOfQuestions();
 
 // The title is a text as well; 0: the name of the book.
