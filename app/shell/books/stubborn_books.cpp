@@ -13,8 +13,9 @@ namespace {
 
 constexpr uint32_t soon = 5000;
 
-// Of this task, or of any. An icon may wait for a dialog that has gone with it.
-bool hasUsableWindow(platform::Task task = {}) {
+// Whether the user can go on in a window of this task, or of any. Icons count, also of disabled windows:
+// their dialogs come back with them.
+bool canReachWindow(platform::Task task = {}) {
     platform::Window top = platform::GetWindow({}, platform::GW_CHILD);
     for (; top; top = GetWindow(top, platform::GW_HWNDNEXT))
         if ((!task || task == GetWindowTask(top)) && IsWindowVisible(top) &&
@@ -79,7 +80,7 @@ void questionHasGone(Program &program, bool isAnswered) {
 bool bringBackWindow(Program &program) {
     Leaving &leaving = program.leaving;
     if (program.phase != Program::Phase::running) return true;
-    if (hasUsableWindow(platform::GetCurrentTask())) {
+    if (canReachWindow(platform::GetCurrentTask())) {
         leaving.goneSince.reset();
         if (leaving.clock) platform::KillTimer({}, std::exchange(leaving.clock, 0));
         return true;
@@ -88,14 +89,14 @@ bool bringBackWindow(Program &program) {
     const uint32_t now = platform::GetTickCount();
     Viewer &main = program.viewers.main();
     // A book may be hidden while Help is open, and Help until it has found its page.
-    if (!leaving.goneSince || (!IsWindowVisible(main.frame) && hasUsableWindow())) leaving.goneSince = now;
+    if (!leaving.goneSince || (!IsWindowVisible(main.frame) && canReachWindow())) leaving.goneSince = now;
     if (now - *leaving.goneSince < soon) return true;
     // Scripts had taken it away at once.
     const bool isAgain = leaving.broughtAt && *leaving.goneSince - *leaving.broughtAt <= soon;
     leaving.goneSince = leaving.broughtAt = now;
     lockScreen(program, main, false);
     show(program, main, Showing::active);
-    if (!hasUsableWindow(platform::GetCurrentTask()))
+    if (!canReachWindow(platform::GetCurrentTask()))
         EnableWindow(main.frame, true); // else a dialog has come back with it
     // Whoever reads Help, or answers a question to all programs, goes on.
     if (!IsWindowEnabled(platform::GetActiveWindow())) SetActiveWindow(main.frame);

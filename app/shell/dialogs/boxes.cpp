@@ -24,13 +24,6 @@ std::string captionOfMessages(Program &program) {
 
 } // namespace
 
-platform::Window ownerOfQuestions() {
-    const platform::Window active = platform::GetActiveWindow();
-    if (GetWindowTask(active) == platform::GetCurrentTask()) return active;
-    const std::vector<platform::Window> usable = usableWindows({});
-    return usable.empty() ? program().viewers.main().frame : usable.front();
-}
-
 std::string textOrNumber(uint16_t number) {
     constexpr uint16_t missingText = 4029;
     if (const auto text = utilities::LOADRESSTR(number)) return std::string(*text);

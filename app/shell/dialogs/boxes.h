@@ -14,10 +14,6 @@
 
 namespace app {
 
-// The active window, or the front one while the user works elsewhere; not the viewer whose handler runs: that
-// may be the one that the user leaves.
-platform::Window ownerOfQuestions();
-
 // The title is a text as well; 0: the name of the book.
 int showBox(uint16_t title, uint16_t text, unsigned style,
             std::span<const platform::FormatArgument> arguments = {});

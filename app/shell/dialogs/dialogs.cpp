@@ -80,6 +80,13 @@ void DisabledWindows::add(Window window) {
     for (const Window asking : usableWindows({}) | std::views::reverse) BringWindowToTop(asking);
 }
 
+Window ownerOfQuestions() {
+    const Window active = platform::GetActiveWindow();
+    if (GetWindowTask(active) == platform::GetCurrentTask()) return active;
+    const std::vector<Window> usable = usableWindows({});
+    return usable.empty() ? program().viewers.main().frame : usable.front();
+}
+
 void returnKeyboard(Window before) {
     if (IsWindow(before) && IsWindowVisible(before)) SetFocus(before);
     if (platform::GetActiveWindow()) return;
@@ -93,7 +100,8 @@ platform::DialogEnd askUser(Program &program, Window owner,
     if (!focus && program.viewers.active) focus = program.viewers.active->client; // the user works elsewhere
     const platform::DialogEnd end = [&] {
         const ScriptPause pause(program);
-        // No window that comes back must cover it, with the program or, when that itself asks, by a script.
+        // None that is hidden now must cover it: some come back with the program, and scripts show others
+        // while the program itself asks.
         const DisabledWindows others(usableWindows(owner, program.hasBoxOpen || !program.isActive));
         return show();
     }();

@@ -47,6 +47,10 @@ private:
 platform::DialogEnd askUser(Program &program, platform::Window owner,
                             const std::function<platform::DialogEnd()> &show);
 
+// To which questions belong: the active window, or the front one while the user works elsewhere; not the
+// viewer whose handler runs: that may be the one that the user leaves.
+platform::Window ownerOfQuestions();
+
 // When others have had the keyboard for a while: the window that had it before gets it back, or one that is
 // left when a script has closed that meanwhile.
 void returnKeyboard(platform::Window before);
