@@ -328,7 +328,7 @@ bool Program::closeViewer(Runtime &, Value viewer) {
 bool Program::showViewer(Runtime &, Value value, ShowMode mode) {
     Viewer *const viewer = viewers.of(viewerObject(value));
     if (!viewer) return false;
-    if (mode == ShowMode::modal) return mayScriptAsk(*this) && showModal(*this, *viewer);
+    if (mode == ShowMode::modal) return letScriptAsk(*this) && showModal(*this, *viewer);
     return show(*this, *viewer, mode == ShowMode::notActive ? Showing::inactive : Showing::active);
 }
 bool Program::selectViewer(Runtime &, Value viewer) {

@@ -58,7 +58,7 @@ void tellShown(Program &own, Viewer &viewer, bool isShown) {
     tell(own, viewer, message::WindowShown, viewer.page, arguments);
 }
 
-void hasChangedSize(Program &own, Viewer &viewer) {
+void noticeFrameSize(Program &own, Viewer &viewer) {
     const platform::Size size = GetWindowRect(viewer.frame).size();
     layOut(viewer);
     noticeTileSize(own, viewer);
@@ -181,7 +181,7 @@ platform::LResult frameProcedure(Window window, unsigned number, WParam wParam, 
     switch (number) {
     case platform::WM_SIZE:
         if (wParam == platform::SIZE_RESTORED || wParam == platform::SIZE_MAXIMIZED)
-            hasChangedSize(own, *viewer);
+            noticeFrameSize(own, *viewer);
         noticeState(own, *viewer);
         return 0;
     case platform::WM_DDE_INITIATE:
