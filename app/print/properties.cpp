@@ -63,9 +63,6 @@ void setPoint(Runtime &runtime, Value value) {
     if (point) require(runtime, set(programOf(runtime), point->x, point->y));
 }
 
-PrintMargins marginsOf(const Settings &values) {
-    return {values.leftMargin, values.rightMargin, values.topMargin, values.bottomMargin};
-}
 template<int PrintMargins::*margin>
 Value getMargin(Runtime &runtime) {
     return Value::integer(marginsOf(printSettings(programOf(runtime)).values).*margin);

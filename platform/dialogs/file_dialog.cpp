@@ -25,11 +25,6 @@ bool hasWildcard(std::string_view name) {
     return name.find_first_of("*?") != name.npos;
 }
 
-bool isDirectory(std::string_view path) {
-    const std::optional<FoundFile> facts = fileFacts(path);
-    return facts && facts->attributes & directoryFile;
-}
-
 size_t nameStart(std::string_view path) {
     const size_t end = path.find_last_of("\\/:");
     return end == path.npos ? 0 : end + 1;
