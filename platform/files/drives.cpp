@@ -273,10 +273,6 @@ std::string GetSystemDirectory() {
 
 // ---- The current drive and directory ----
 
-char currentDrive() {
-    return own<TaskFolders>().drive;
-}
-
 bool setCurrentDrive(char letter) {
     if (!shared<FileSystem>().drive(letter)) return false;
     own<TaskFolders>().drive = letterOf(letter);
