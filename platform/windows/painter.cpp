@@ -158,7 +158,7 @@ void closeContexts(Task task) {
     closeIf([&](const OpenContext &open) { return open.task == task; });
 }
 
-// ---- Painting.h ----
+// ---- platform/painting.h ----
 
 DeviceContext BeginPaint(Window window, PaintData &paint) {
     paint = {};
