@@ -8,10 +8,8 @@
 #include "app/shell/program.h"
 #include "engine/books/navigation.h"
 #include "engine/display/print_mode.h"
-#include "engine/values/conversion.h"
 
 #include <algorithm>
-#include <iterator>
 
 namespace app {
 

@@ -9,7 +9,6 @@
 #include "engine/values/lists.h"
 #include "engine/values/points.h"
 #include "engine/values/strings.h"
-#include "platform/contexts.h"
 #include "platform/ini.h"
 #include "platform/text.h"
 

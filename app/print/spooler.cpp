@@ -7,7 +7,6 @@
 #include "app/shell/books/pages.h"
 #include "engine/books/navigation.h"
 #include "platform/machine.h"
-#include "platform/printing.h"
 
 #include <memory>
 

@@ -5,8 +5,6 @@
 #include "engine/objects/page_test_fixture.h"
 #include "engine/objects/shapes/curve_lines.h"
 
-#include <map>
-
 namespace engine {
 namespace {
 

@@ -1,6 +1,5 @@
 #include "platform/windows/painter.h"
 
-#include "platform/contexts.h"
 #include "platform/drawing.h"
 #include "platform/input.h"
 #include "platform/machine.h"

@@ -5,7 +5,6 @@
 #include "engine/values/value.h"
 
 #include <algorithm>
-#include <cstring>
 
 namespace app {
 namespace {

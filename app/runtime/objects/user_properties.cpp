@@ -5,7 +5,6 @@
 #include "app/runtime/objects/extension_properties.h"
 #include "app/runtime/objects/object_calls.h"
 #include "engine/values/conversion.h"
-#include "engine/values/objects.h"
 #include "engine/values/strings.h"
 
 namespace app {
