@@ -15,7 +15,7 @@ namespace {
 
 // They go with the window and come back with it, but for those that were hidden before.
 void tellOwned(Window owner, bool show) {
-    if (show && IsIconic(owner)) return;
+    if (show && IsIconic(owner)) return; // they wait until it is opened
     for (const Window top : childrenOf(tree().screen)) {
         const WindowRecord *record = findWindow(top);
         if (!record || record->owner != owner) continue;
