@@ -63,12 +63,12 @@ std::string targetOf(const std::string &host) {
 // Where the first link on the way leads, or nothing. Of other disks than those of the home folder nothing is
 // read: they may not answer.
 std::string behindFirstLink(const std::string &host) {
+    constexpr int flags = AT_SYMLINK_NOFOLLOW | AT_STATX_DONT_SYNC | AT_NO_AUTOMOUNT;
     for (size_t end = 0; end != host.npos;) {
         end = host.find('/', end + 1);
         const std::string place = host.substr(0, end);
         struct statx facts;
-        if (statx(AT_FDCWD, place.c_str(), AT_SYMLINK_NOFOLLOW | AT_STATX_DONT_SYNC, STATX_TYPE, &facts))
-            break;
+        if (statx(AT_FDCWD, place.c_str(), flags, STATX_TYPE, &facts)) break;
         if (S_ISLNK(facts.stx_mode)) return targetOf(place) + host.substr(place.size());
         const bool isDisk = facts.stx_attributes & STATX_ATTR_MOUNT_ROOT;
         if (isDisk && !(followLinks(homeFolder()) + '/').starts_with(place + '/')) break;
@@ -168,6 +168,8 @@ HostPlaces::HostPlaces(const HostRules &rules, const std::string &settings, cons
     for (const HostRules::Program &program : rules.programs) add(kept, {program.path});
 }
 
+// The folders that they lie in are needed at the start, on whatever disk, so a link there is read in any
+// case.
 void HostPlaces::add(Kind kind, const std::vector<std::string> &hosts) {
     for (const std::string &host : hosts)
         for (const std::string &name : {host, targetOf(host)}) follow(kind, name);
