@@ -168,8 +168,7 @@ HostPlaces::HostPlaces(const HostRules &rules, const std::string &settings, cons
     for (const HostRules::Program &program : rules.programs) add(kept, {program.path});
 }
 
-// The folders that they lie in are needed at the start, on whatever disk, so a link there is read in any
-// case.
+// Their folders are needed at the start, whatever disk they lie on, so links in them are always read.
 void HostPlaces::add(Kind kind, const std::vector<std::string> &hosts) {
     for (const std::string &host : hosts)
         for (const std::string &name : {host, targetOf(host)}) follow(kind, name);
