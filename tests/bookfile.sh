@@ -80,6 +80,11 @@ for name in utf8 ansi; do
     "$1" tree letters.qvn | grep -q '"café"' || fail "bookfile make reads other letters from $name.txt"
 done
 
+# Books are dated today.
+printf 'sysDateFormat = "y"\nname of this page = sysDate\n' > date.txt
+"$1" make date.qvn date.txt
+"$1" tree date.qvn | grep -q "Page id .* \"$(date +%Y)\"" || fail "bookfile make has a clock of its own"
+
 # Transitions come to their end, though nobody watches.
 printf 'send newPage\nfxDissolve slow to page 1\nname of this page = "First"\n' > slow.txt
 "$1" make slow.qvn slow.txt

@@ -300,6 +300,31 @@ soon has_keyboard
 [[ "$(xdotool getmouselocation)" = "x:60 y:400 "* ]] || fail "The mouse has moved."
 xdotool key alt+F4
 wait $demo || fail "The program has ended with code $?."
+
+# So has the first question of a book, also when a tool window has come before it.
+cat >book.script <<'END'
+to handle enterBook
+  show viewer "tools" as notActive
+  pause 50
+  ask "Who?"
+  caption of mainWindow = it
+end
+END
+"$4" make book.qvn book.txt
+xdotool search --name '^other$' windowactivate --sync
+XDG_CONFIG_HOME=$PWD/settings "$3" book.qvn 2>errors.txt &
+demo=$!
+title=Quorvane
+soon found
+soon has_keyboard
+xdotool key a n n Return
+title=ann
+soon found
+soon has_keyboard
+xdotool key alt+F4
+soon is_modal
+xdotool key n
+wait $demo || fail "The program has ended with code $?."
 title=Demo
 
 # One ordinary window for those who want it. The main window fills it, and it grows for others.

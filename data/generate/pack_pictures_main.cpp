@@ -89,7 +89,8 @@ std::string source(const std::vector<std::string> &files) {
 
 int main(int count, char **arguments) {
     try {
-        std::ofstream(arguments[1]) << source({arguments + 2, arguments + count});
+        if (!(std::ofstream(arguments[1]) << source({arguments + 2, arguments + count})).flush())
+            throw std::runtime_error(arguments[1] + std::string(": The file cannot be written."));
     } catch (const std::exception &fault) {
         std::cerr << fault.what() << "\n";
         return 1;

@@ -1,4 +1,4 @@
-// Extensions: libraries that bring classes of objects. This header is all that such a library includes.
+// Extensions: libraries that bring classes of objects. Each of them begins with this header.
 //
 // The library is a shared object, built with these headers and linked with QV40BAS:
 //
@@ -12,12 +12,19 @@
 //
 // From then on the book loads it whenever it is opened. This is an extension, whole:
 //
+//     #include "engine/extensions/extension.h"
+//     #include "platform/drawing.h"
+//     using namespace engine;
+//
 //     struct Lamp : data::ExtensionObject { // what all objects on pages have, and what lamps have
 //         data::Stored<uint16_t> level;
 //     };
 //
-//     void draw(const Lamp &lamp, PaintRecord *paint) { ... }
-//     bool setLevel(Request<Lamp> lamp, uint16_t level) { ... }
+//     void draw(const Lamp &lamp, PaintRecord *paint) {
+//         const platform::Rect box = BoundsToPixels(onPage(lamp.bounds));
+//         platform::Ellipse(paint->hdc(), box.left, box.top, box.right, box.bottom);
+//     }
+//     void setLevel(Request<Lamp> lamp, uint16_t level) { lamp->level = level; }
 //
 //     constexpr uint16_t levelNumber = firstLibraryProperty;
 //     constexpr MessageAnswer messages[] = {answer<objectMessage::draw, draw>};

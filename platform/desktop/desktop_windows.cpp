@@ -69,11 +69,22 @@ void DesktopWindows::show(const Surface &screen, const Boxes &changed) {
     const auto last = std::ranges::find(tops, before, &TopWindow::window);
     // Who minimises a window leaves it to the desktop who is next.
     const bool isChosen = active_ != before && !(last != tops.end() && last->isIcon);
-    if (isChosen) activate(active_);
-    // Now, so that the keyboard has gone to another window of ours and not to another program.
-    std::erase_if(windows_, [&](const auto &entry) {
+    const auto isGone = [&](const auto &entry) {
         return std::ranges::find(tops, entry.first, &TopWindow::window) == tops.end();
-    });
+    };
+    // Before a window goes, the keyboard leaves it for the chosen one: some desktops would give it to another
+    // one of ours, or of another program. None takes it from a modal one.
+    const auto left = windows_.find(windowOf(SDL_GetWindowID(SDL_GetKeyboardFocus())));
+    const bool awaits = isChosen && left != windows_.end() && isGone(*left);
+    if (awaits) left->second->x11().setModal(false);
+    if (isChosen) activate(active_);
+    constexpr uint64_t mostWait = 60; // the desktop may be busy, or not want to
+    const uint64_t end = ticksNow() + mostWait;
+    while (awaits && asked_ && SDL_GetKeyboardFocus() == *left->second && ticksNow() < end) {
+        SDL_Delay(1);
+        SDL_PumpEvents();
+    }
+    std::erase_if(windows_, isGone);
     // Some desktops have given it to the owner of a window that goes.
     if (isChosen && asked_) windows_.at(asked_)->x11().activate();
 }

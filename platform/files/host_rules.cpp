@@ -16,6 +16,7 @@
 #include <fstream>
 #include <sstream>
 
+#include <fcntl.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
@@ -57,6 +58,22 @@ std::string targetOf(const std::string &host) {
     if (length < 0) return folder + host.substr(folderOf(host).size());
     const std::string next(target, static_cast<size_t>(length));
     return next.starts_with('/') ? next : folder + '/' + next;
+}
+
+// Where the first link on the way leads, or nothing. Of other disks than those of the home folder nothing is
+// read: they may not answer.
+std::string behindFirstLink(const std::string &host) {
+    constexpr int flags = AT_SYMLINK_NOFOLLOW | AT_STATX_DONT_SYNC | AT_NO_AUTOMOUNT;
+    for (size_t end = 0; end != host.npos;) {
+        end = host.find('/', end + 1);
+        const std::string place = host.substr(0, end);
+        struct statx facts;
+        if (statx(AT_FDCWD, place.c_str(), flags, STATX_TYPE, &facts)) break;
+        if (S_ISLNK(facts.stx_mode)) return targetOf(place) + host.substr(place.size());
+        const bool isDisk = facts.stx_attributes & STATX_ATTR_MOUNT_ROOT;
+        if (isDisk && !(followLinks(homeFolder()) + '/').starts_with(place + '/')) break;
+    }
+    return "";
 }
 
 } // namespace
@@ -142,10 +159,8 @@ HostPlaces::HostPlaces(const HostRules &rules, const std::string &settings, cons
 
     add(open, {home, "/run/media", session, temporary, build + "/played"});
     if (build != sources) add(open, {sources}); // but not a build right there
-    const std::string documents = documentsFolder();
-    places_[documents] = open;
-    if (folderOf(documents) == home) add(open, {documents}); // others may lie on a disk that doesn't answer
-    // What follows is needed at the start, so its links are followed to their end.
+    follow(open, documentsFolder());
+    // What comes now is needed at the start, so its links are followed to their end.
     for (const Drive &drive : rules.drives) add(open, {drive.folder, followLinks(drive.folder)});
 
     add(kept, {settings, followLinks(settings), programFolder()});
@@ -153,19 +168,22 @@ HostPlaces::HostPlaces(const HostRules &rules, const std::string &settings, cons
     for (const HostRules::Program &program : rules.programs) add(kept, {program.path});
 }
 
-// Nobody looks at what a link leads to: it may lie on a disk that doesn't answer.
+// Their folders are needed at the start, whatever disk they lie on, so links in them are always read.
 void HostPlaces::add(Kind kind, const std::vector<std::string> &hosts) {
-    const std::string home = homeFolder();
-    for (const std::string &host : hosts) {
-        std::string target = targetOf(host);
-        if (target.starts_with(home + '/')) target.replace(0, home.size(), followLinks(home));
-        for (const std::string &name : {host, target}) {
-            std::string place = std::filesystem::path(name).lexically_normal();
-            if (place.ends_with('/')) place.pop_back();
-            if (kind == kept) place += '/';
-            Kind &known = places_[place]; // closed at first
-            known = std::max(known, kind);
-        }
+    for (const std::string &host : hosts)
+        for (const std::string &name : {host, targetOf(host)}) follow(kind, name);
+}
+
+// All places on the way count: whatever is put there is found as well.
+void HostPlaces::follow(Kind kind, const std::string &host) {
+    constexpr int mostLinks = 40;
+    std::string next = host;
+    for (int links = 0; links <= mostLinks && !next.empty(); ++links) {
+        std::string place = std::filesystem::path(next).lexically_normal();
+        if (place.ends_with('/')) place.pop_back();
+        Kind &known = places_[kind == kept ? place + '/' : place]; // closed at first
+        known = std::max(known, kind);
+        next = behindFirstLink(place);
     }
 }
 

@@ -62,6 +62,8 @@ public:
     bool isClosed(const std::string &host) const;
 
 private:
+    void follow(Kind kind, const std::string &host);
+
     // The root is empty; kept places have a slash at their end, beside what else is said of them.
     std::map<std::string, Kind> places_ = {{"", open}};
 };

@@ -86,9 +86,13 @@ TEST_F(HostRulesTest, ClosedIsWhatDecidesOnWhatRuns) {
     link(sources, ".project"); // as if it lay in a closed folder
     link(".cloud", "Documents");
     link(home + "/.me/dotfiles/vimrc", ".vimrc");
-    // What these lead to may be a disk that never answers, so only the links themselves are read.
     link("/data/far", "far");
     link("far", ".far");
+    link("Documents/gitconfig", ".gitconfig"); // by way of another link
+    link(home, "other");
+    link(home + "/other/dotfiles/zshrc", ".zshrc");
+    // Another disk may never answer, so its links aren't read.
+    link("/proc/self/root" + home + "/songs", ".songs");
     std::ofstream(home + "/config/user-dirs.dirs") << "XDG_DOCUMENTS_DIR=\"$HOME/Documents/\"\n";
     const std::string program = home + "/tools/bin/edit", libraries = home + "/extensions";
     std::ofstream(settings() + "/host.ini")
@@ -109,7 +113,7 @@ TEST_F(HostRulesTest, ClosedIsWhatDecidesOnWhatRuns) {
                                 home + "/.books/new.txt",
                                 libraries + "/books/new.txt",
                                 "/data/scores.ini",
-                                "/data/far/new.txt",
+                                home + "/songs/new.txt",
                                 "/srv/books/book.qvn",
                                 "/home2/me/book.qvn",
                                 "/media/me/stick/book.qvn",
@@ -145,6 +149,9 @@ TEST_F(HostRulesTest, ClosedIsWhatDecidesOnWhatRuns) {
                                   home + "/config/menus/new.menu",
                                   home + "/dotfiles/bashrc",
                                   home + "/dotfiles/vimrc",
+                                  home + "/dotfiles/zshrc",
+                                  home + "/.cloud/gitconfig",
+                                  "/data/far/new.txt",
                                   home + "/dotfiles/autostart/new.desktop",
                                   home + "/dotfiles", // with another one in its place
                                   home + "/tools",

@@ -8,16 +8,21 @@
 #include "platform/windows/positions.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace platform {
 namespace {
 
 // They go with the window and come back with it, but for those that were hidden before.
 void tellOwned(Window owner, bool show) {
+    if (show && IsIconic(owner)) return; // they wait until it is opened
     for (const Window top : childrenOf(tree().screen)) {
         const WindowRecord *record = findWindow(top);
-        if (record && record->owner == owner && (show ? record->hiddenWithOwner : record->isVisible()))
+        if (!record || record->owner != owner) continue;
+        if (show ? record->hiddenWithOwner : record->isVisible())
             SendMessage(top, WM_SHOWWINDOW, show, show ? 3 : 1);
+        else if (show)
+            tellOwned(top, true); // a script has hidden that one meanwhile
     }
 }
 
@@ -84,7 +89,8 @@ bool ShowWindow(Window window, int state) {
     if (!record) return false;
     const bool wasVisible = record->isVisible();
     const bool show = state != SW_HIDE;
-    record->hiddenWithOwner = false; // from now on it has a will of its own
+    // From now on it has a will of its own.
+    const bool hadGone = std::exchange(record->hiddenWithOwner, false);
     if (wasVisible != show) {
         SendMessage(window, WM_SHOWWINDOW, show, 0);
         if (!(record = findWindow(window))) return wasVisible;
@@ -111,6 +117,7 @@ bool ShowWindow(Window window, int state) {
     }
     const bool minimised = wanted == WS_MINIMIZE && !record->isIconic();
     if (changeState(window, wanted, flags) && minimised && state != SW_SHOWMINIMIZED) leaveWindow(window);
+    if (hadGone) tellOwned(window, true);
     return wasVisible;
 }
 

@@ -12,6 +12,7 @@
 #include "platform/text.h"
 
 #include <chrono>
+#include <ctime>
 #include <filesystem>
 #include <fstream>
 #include <iostream>
@@ -130,6 +131,7 @@ void make(const Arguments &arguments) {
         app::Runtime &runtime = app::program().runtime;
         runtime.files.maybeUtf8 = true;
         openFolderOf(target);
+        platform::setDate(platform::fromHostTime(std::time(nullptr))); // scenarios begin in 2000
         try {
             run(statements);
             app::Viewer &viewer = app::program().viewers.current();

@@ -83,8 +83,9 @@ void DisabledWindows::add(Window window) {
 Window ownerOfQuestions() {
     const Window active = platform::GetActiveWindow();
     if (GetWindowTask(active) == platform::GetCurrentTask()) return active;
+    Viewers &viewers = program().viewers;
     const std::vector<Window> usable = usableWindows({});
-    return usable.empty() ? program().viewers.main().frame : usable.front();
+    return usable.empty() || !viewers.hadKeyboard ? viewers.main().frame : usable.front();
 }
 
 void returnKeyboard(Window before) {

@@ -48,7 +48,8 @@ platform::DialogEnd askUser(Program &program, platform::Window owner,
                             const std::function<platform::DialogEnd()> &show);
 
 // To which questions belong: the active window, or the front one while the user works elsewhere; not the
-// viewer whose handler runs: that may be the one that the user leaves.
+// viewer whose handler runs: that may be the one that the user leaves. Before any had the keyboard it is the
+// main one: some desktops give none to a question of a window that came without.
 platform::Window ownerOfQuestions();
 
 // When others have had the keyboard for a while: the window that had it before gets it back, or one that is

@@ -51,6 +51,7 @@ void takeKeyboard(Program &own, Viewer &viewer, Window before) {
     if (viewer.isChild()) BringWindowToTop(viewer.frame);
     if (!isOurs(before)) tellPageOfKeyboard(viewer, true);
     Viewer *const left = std::exchange(own.viewers.active, &viewer);
+    own.viewers.hadKeyboard = true;
     // A window that becomes active has the keyboard first in its frame.
     if (own.viewers.of(before) == &viewer) before = left && left->isOpen() ? left->client : Window();
     if (viewer.focus) moveFocus(own, viewer, engine::focusKind::same);

@@ -100,6 +100,7 @@ public:
     void forgetClosed(); // for the idle program: nobody holds one now
 
     Viewer *active = nullptr; // whose client window had the keyboard last
+    bool hadKeyboard = false; // any, also one that has closed since
     // Where the next window without a place of its own goes: on the screen, and in another viewer.
     platform::Point cascade[2];
 
