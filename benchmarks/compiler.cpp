@@ -4,7 +4,6 @@
 #include "benchmarks/measure.h"
 #include "platform/machine.h"
 
-#include <cstring>
 #include <fstream>
 #include <vector>
 

@@ -4,7 +4,6 @@
 #include "benchmarks/program.h"
 
 #include "app/shell/menus/menu_commands.h"
-#include "platform/menus.h"
 #include "platform/windows.h"
 
 namespace {

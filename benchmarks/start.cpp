@@ -5,11 +5,9 @@
 
 #include "platform/messages.h"
 #include "platform/modules.h"
-#include "platform/painting.h"
 #include "platform/program.h"
 #include "platform/windows.h"
 
-#include <cstring>
 #include <filesystem>
 #include <fstream>
 

@@ -6,23 +6,25 @@ namespace {
 constexpr int MAX_ARGUMENTS = 63; // their size goes into one byte
 constexpr int UNLIMITED = 255;
 
-constexpr uint16_t IS_TYPE = 66, IS_OBJECT = 90, EXPAND_STRING = 192;
-
 // What functions get in place of arguments that are left out.
 enum class Preset : uint8_t { NUMBER, FALSE_, THIS_WINDOW };
 constexpr struct {
-    uint8_t function;
+    uint16_t function;
     uint8_t written; // with so many arguments
     Preset preset;
     int8_t number = 0;
 } PRESETS[] = {
-    {19, 1, Preset::NUMBER, 0},  {28, 1, Preset::THIS_WINDOW}, {68, 3, Preset::NUMBER, 0},
-    {68, 4, Preset::FALSE_},     {69, 3, Preset::NUMBER, 0},   {69, 4, Preset::FALSE_},
-    {70, 3, Preset::NUMBER, 0},  {70, 4, Preset::FALSE_},      {71, 3, Preset::NUMBER, 0},
-    {71, 4, Preset::FALSE_},     {72, 3, Preset::NUMBER, 0},   {72, 4, Preset::FALSE_},
-    {72, 5, Preset::NUMBER, -1}, {73, 2, Preset::FALSE_},      {74, 1, Preset::NUMBER, -1},
-    {75, 4, Preset::NUMBER, 0},  {75, 5, Preset::FALSE_},      {76, 4, Preset::NUMBER, 0},
-    {76, 5, Preset::FALSE_},     {77, 4, Preset::NUMBER, 2},   {95, 1, Preset::FALSE_},
+    {builtin::round, 1, Preset::NUMBER, 0},  {builtin::objectfrompoint, 1, Preset::THIS_WINDOW},
+    {builtin::nper, 3, Preset::NUMBER, 0},   {builtin::nper, 4, Preset::FALSE_},
+    {builtin::pmt, 3, Preset::NUMBER, 0},    {builtin::pmt, 4, Preset::FALSE_},
+    {builtin::pv, 3, Preset::NUMBER, 0},     {builtin::pv, 4, Preset::FALSE_},
+    {builtin::fv, 3, Preset::NUMBER, 0},     {builtin::fv, 4, Preset::FALSE_},
+    {builtin::rate, 3, Preset::NUMBER, 0},   {builtin::rate, 4, Preset::FALSE_},
+    {builtin::rate, 5, Preset::NUMBER, -1},  {builtin::npv, 2, Preset::FALSE_},
+    {builtin::irr, 1, Preset::NUMBER, -1},   {builtin::ppmt, 4, Preset::NUMBER, 0},
+    {builtin::ppmt, 5, Preset::FALSE_},      {builtin::ipmt, 4, Preset::NUMBER, 0},
+    {builtin::ipmt, 5, Preset::FALSE_},      {builtin::ddb, 4, Preset::NUMBER, 2},
+    {builtin::playsound, 1, Preset::FALSE_},
 };
 
 int countOf(const ExpressionNode *first) {
@@ -441,7 +443,7 @@ void Analysis::operators(BinaryExpr &top) {
 void Analysis::functionCall(FunctionCallExpr &node) {
     const CatalogueEntry *entry = functionEntry(node.function);
     if (!entry) fail(Error::SYNTAX, node);
-    supplyArguments(node);
+    supplyArguments(entry->call, node);
     const int count = countOf(node.arguments);
     if (entry->wordTable == data::WordTable::functions) {
         const int most = entry->maxArguments == UNLIMITED && !(entry->flags & ARGUMENTS_AS_LIST)
@@ -455,22 +457,22 @@ void Analysis::functionCall(FunctionCallExpr &node) {
 
     if (entry->flags & ARGUMENTS_AS_LIST) {
         list(node.arguments, type::Value);
-    } else if (node.function == EXPAND_STRING) {
+    } else if (entry->call == builtin::expandstring) {
         list(node.arguments, -type::String);
-    } else if (node.function == IS_OBJECT) {
+    } else if (entry->call == builtin::isObject) {
         list(node.arguments, type::Stack, ARRAY_ALLOWED);
     } else {
         arguments(called, node.arguments);
-        if (node.function == IS_TYPE) list(node.arguments->next->next, -type::String);
+        if (entry->call == builtin::istype) list(node.arguments->next->next, -type::String);
     }
 }
 
-void Analysis::supplyArguments(FunctionCallExpr &node) {
+void Analysis::supplyArguments(int function, FunctionCallExpr &node) {
     int count = countOf(node.arguments);
     ExpressionNode **end = &node.arguments;
     while (*end) end = &(*end)->next;
     for (const auto &entry : PRESETS) {
-        if (entry.function != node.function || entry.written != count) continue;
+        if (entry.function != function || entry.written != count) continue;
         if (entry.preset == Preset::NUMBER) {
             auto *number = arena.make<LiteralConstant>();
             number->literal = LiteralKind::LONG;

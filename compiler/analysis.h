@@ -41,7 +41,7 @@ private:
     ComparisonMode comparison(const BinaryExpr &node);
     bool isNumberByType(const ExpressionNode &node);
     void functionCall(FunctionCallExpr &node);
-    void supplyArguments(FunctionCallExpr &node);
+    void supplyArguments(int function, FunctionCallExpr &node);
     void reference(PageRefExpr &node);
     void arguments(const Routine &routine, ExpressionNode *first);
     void list(ExpressionNode *first, TypeNumber wanted, ArrayUse arrays = NO_ARRAY);

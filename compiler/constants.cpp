@@ -1,7 +1,6 @@
 #include "compiler/constants.h"
 
 #include "compiler/scanner.h"
-#include "engine/values/colors.h"
 #include "engine/values/conversion.h"
 #include "engine/values/keywords.h"
 #include "engine/values/numbers.h"

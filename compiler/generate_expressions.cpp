@@ -4,8 +4,7 @@
 namespace compiler {
 namespace {
 
-constexpr uint16_t IS_TYPE = 66, EXPAND_STRING = 192; // functions
-constexpr int LONGEST_LIST = 62;                      // whose size fits into one byte
+constexpr int LONGEST_LIST = 62; // whose size fits into one byte
 
 // The operator inside that is computed first; `and` and `or` compute in a way of their own.
 BinaryExpr *innerOperation(const BinaryExpr &node) {
@@ -261,13 +260,13 @@ TypeNumber Generator::functionCall(FunctionCallExpr &node) {
         emitter.call(called);
         return called.result;
     }
-    if (node.function == EXPAND_STRING) {
+    if (entry.call == builtin::expandstring) {
         const int count = pushReversed(node.arguments, false);
         emitter.pushWord(count);
         emitter.callCounted(entry.call, called.countedBase + called.countedStep * count);
         return called.result;
     }
-    if (node.function == IS_TYPE && node.arguments->next->next) {
+    if (entry.call == builtin::istype && node.arguments->next->next) {
         ExpressionNode *first = node.arguments, *second = first->next;
         const int count = pushReversed(second->next, false);
         emitter.pushWord(count);

@@ -7,8 +7,6 @@
 #include <algorithm>
 #include <array>
 #include <memory>
-#include <utility>
-#include <vector>
 
 namespace compiler {
 namespace {

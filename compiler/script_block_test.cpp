@@ -3,7 +3,6 @@
 #include "compiler/compiled_code_test_fixture.h"
 #include "compiler/debugger.h"
 #include "compiler/variable_table.h"
-#include "engine/values/conversion.h"
 #include "engine/values/script_heap.h"
 #include "engine/values/strings.h"
 

@@ -1,7 +1,9 @@
 #include "data/code_check.h"
 
 #include "data/builtins.h"
+#include "data/constraint-types.h"
 #include "data/types.h"
+#include "data/value-types.h"
 
 #include <algorithm>
 #include <optional>
@@ -162,7 +164,8 @@ private:
         case Opcode::OP_CALL_BUILTIN_B_WORD:
         case Opcode::OP_CALL_BUILTIN_B_DWORD:
             return {builtins[routine(step)].argumentBytes, instruction.pushes};
-        case Opcode::OP_LOAD_INDIRECT: return {2, operand(0) == 10 ? 8 : operand(0) == 94 ? 4 : 10};
+        case Opcode::OP_LOAD_INDIRECT:
+            return {2, operand(0) == valueType::double_ ? 8 : operand(0) == constraintType::float_ ? 4 : 10};
         case Opcode::OP_VALUE_TO_RAW: return {VALUE, rawSizeOf(operand(0))};
         case Opcode::OP_CALL_BY_NAME: // kind 2 sets a property, to the value on top
             return {2 * VALUE + operand(2) + (operand(1) == 2 ? VALUE : 0), operand(1) == 2 ? 0 : VALUE};

@@ -2,8 +2,6 @@
 
 #include "data/characters.h"
 
-#include <tuple>
-
 namespace data {
 namespace {
 

@@ -8,7 +8,6 @@
 #include "platform/ini.h"
 #include "platform/machine_test_fixture.h"
 #include "platform/messages.h"
-#include "platform/metrics.h"
 
 #include <cstring>
 #include <filesystem>

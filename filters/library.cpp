@@ -8,9 +8,6 @@
 #include "platform/modules.h"
 #include "platform/text.h"
 
-#include <algorithm>
-#include <cstring>
-
 namespace filters {
 namespace {
 

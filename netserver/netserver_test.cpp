@@ -8,8 +8,6 @@
 #include "platform/modules.h"
 #include "platform/windows.h"
 
-#include <string_view>
-
 namespace netserver {
 namespace {
 

@@ -115,7 +115,6 @@ std::optional<PackedDate> fileDate(File file);
 bool setFileDate(File file, PackedDate date);
 
 // Each task has its own current drive and directory.
-char currentDrive();
 bool setCurrentDrive(char letter);
 std::string currentDirectory(char drive = 0);   // full path; 0: the current drive
 int setCurrentDirectory(std::string_view name); // of the drive in the name; does not change the drive

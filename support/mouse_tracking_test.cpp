@@ -1,4 +1,3 @@
-#include "platform/clock.h"
 #include "platform/host.h"
 #include "platform/machine_test_fixture.h"
 #include "platform/messages.h"

@@ -19,7 +19,7 @@ void setMargin(Program &program, int length) {
     const OpenPrinter printer(OpenPrinter::information);
     if (!printer) return;
     const data::PrintSettings &values = printSettings(program).values;
-    PrintMargins margins{values.leftMargin, values.rightMargin, values.topMargin, values.bottomMargin};
+    PrintMargins margins = marginsOf(values);
     if (values.scaling != printScaling::customMargins) margins = printer.margins();
     margins.*side = length;
     if (setPrintMargins(program, margins)) setPrintScaling(program, printScaling::customMargins);

@@ -4,9 +4,9 @@
 #include "app/print/printer.h"
 #include "app/shell/dialogs/boxes.h"
 #include "app/shell/dialogs/dialogs.h"
+#include "app/shell/dialogs/measures.h"
 #include "engine/status.h"
 #include "platform/controls.h"
-#include "platform/ini.h"
 #include "platform/windows.h"
 
 #include <cmath>
@@ -40,11 +40,6 @@ constexpr SwitchBox boxes[] = {{2757, PrintSwitch::pageBitmap},
 
 constexpr double unitsOf[] = {1440.0, 1440 / 2.54, 1.0}; // an inch, a centimetre, a page unit
 constexpr uint16_t unitNames[] = {1174, 1175, 1173};
-
-char decimalSign() {
-    const std::string sign = platform::GetProfileString("intl", "sDecimal", ".");
-    return sign.empty() ? '.' : sign[0];
-}
 
 // With up to three decimals, and at least one for small numbers.
 std::string shown(int length, int unit) {
@@ -90,10 +85,6 @@ struct OptionsDialog {
     bool hasChosenScaling = false; // else it stays, also one that has no button here
     const PrintedBook book{program};
 };
-
-PrintMargins customMarginsOf(const data::PrintSettings &values) {
-    return {values.leftMargin, values.rightMargin, values.topMargin, values.bottomMargin};
-}
 
 void showMargins(Window window, OptionsDialog &dialog) {
     for (const auto &[control, margin] : edits)
@@ -146,8 +137,7 @@ void open(Window window, OptionsDialog &dialog) {
 bool take(Window window, OptionsDialog &dialog) {
     if (dialog.scaling == customMargins) {
         if (!readMargins(window, dialog)) return false;
-        const PrintMargins before = customMarginsOf(printSettings(dialog.program).values),
-                           now = dialog.margins;
+        const PrintMargins before = marginsOf(printSettings(dialog.program).values), now = dialog.margins;
         const bool isSame = before.left == now.left && before.right == now.right && before.top == now.top &&
                             before.bottom == now.bottom;
         if (!isSame && !setPrintMargins(dialog.program, now)) {
@@ -207,7 +197,7 @@ struct ChosenUnit {
 bool runPrintOptions(Program &program, PrintOptions which) {
     int &unit = platform::own<ChosenUnit>().unit;
     if (unit < 0) unit = program.runtime.switches.isMetric;
-    OptionsDialog dialog{program, which, unit, customMarginsOf(printSettings(program).values)};
+    OptionsDialog dialog{program, which, unit, marginsOf(printSettings(program).values)};
     const bool isTaken = runDialog(program, platform::systemDialog(static_cast<int>(which)),
                                    PRINTOPTIONSDIALOGPROC, &dialog) == 1;
     unit = dialog.unit;

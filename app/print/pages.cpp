@@ -8,10 +8,8 @@
 #include "app/shell/program.h"
 #include "engine/books/navigation.h"
 #include "engine/display/print_mode.h"
-#include "engine/values/conversion.h"
 
 #include <algorithm>
-#include <iterator>
 
 namespace app {
 
@@ -56,14 +54,14 @@ Reference PageChoice::next() {
             break;
         }
         at_ = CDBQUERYVALUE(own, page).position;
-        if (isWanted(page)) return page;
+        if (tryCondition(page)) return page;
     }
     return {};
 }
 
 // The page is the one that scripts call theirs meanwhile. On many pages the object may be missing that the
 // condition asks for.
-bool PageChoice::isWanted(const Reference &page) {
+bool PageChoice::tryCondition(const Reference &page) {
     if (!condition_) return true;
     Runtime &runtime = program_.runtime;
     engine::CallRecord own;

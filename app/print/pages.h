@@ -26,7 +26,7 @@ public:
 
 private:
     engine::Reference following();
-    bool isWanted(const engine::Reference &page);
+    bool tryCondition(const engine::Reference &page);
     void refuseCondition();
 
     Program &program_;

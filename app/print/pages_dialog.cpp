@@ -3,7 +3,6 @@
 
 #include "app/print/printer.h"
 #include "app/runtime/script_errors.h"
-#include "app/shell/dialogs/boxes.h"
 #include "app/shell/dialogs/dialogs.h"
 #include "engine/books/navigation.h"
 #include "platform/bitmaps.h"
@@ -12,11 +11,9 @@
 #include "platform/metrics.h"
 #include "platform/painting.h"
 #include "platform/surface.h"
-#include "platform/text.h"
 #include "platform/windows.h"
 
 #include <algorithm>
-#include <array>
 
 namespace app {
 namespace {

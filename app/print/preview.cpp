@@ -42,11 +42,10 @@ public:
     }
 
     int startSheet() const override {
-        const int mode = left_ ? 0 : 1;
         RestoreDC(picture_, -1);
         SaveDC(picture_);
         PatBlt(picture_, 0, 0, size_.width, size_.height, platform::WHITENESS);
-        if (!mode) IntersectClipRect(picture_, 0, 0, 0, 0);
+        if (left_) IntersectClipRect(picture_, 0, 0, 0, 0); // not the wanted one
         SetMapMode(picture_, platform::MM_ANISOTROPIC);
         SetWindowExt(picture_, paper.width, paper.height);
         SetViewportExt(picture_, size_.width, size_.height);

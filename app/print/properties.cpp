@@ -9,7 +9,6 @@
 #include "engine/values/lists.h"
 #include "engine/values/points.h"
 #include "engine/values/strings.h"
-#include "platform/contexts.h"
 #include "platform/ini.h"
 #include "platform/text.h"
 
@@ -63,9 +62,6 @@ void setPoint(Runtime &runtime, Value value) {
     if (point) require(runtime, set(programOf(runtime), point->x, point->y));
 }
 
-PrintMargins marginsOf(const Settings &values) {
-    return {values.leftMargin, values.rightMargin, values.topMargin, values.bottomMargin};
-}
 template<int PrintMargins::*margin>
 Value getMargin(Runtime &runtime) {
     return Value::integer(marginsOf(printSettings(programOf(runtime)).values).*margin);

@@ -7,7 +7,6 @@
 #include "engine/text/fonts.h"
 #include "platform/drawing.h"
 #include "platform/fonts.h"
-#include "platform/printing.h"
 #include "utilities/units.h"
 
 #include <algorithm>

@@ -2,7 +2,6 @@
 
 #include "app/print/report.h"
 #include "app/shell/program.h"
-#include "engine/books/books.h"
 #include "engine/books/navigation.h"
 #include "engine/clients/clients.h"
 #include "engine/display/display_state.h"

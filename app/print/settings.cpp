@@ -149,6 +149,10 @@ void restorePrintSettings(Program &program) {
     known(program) = {};
 }
 
+PrintMargins marginsOf(const data::PrintSettings &values) {
+    return {values.leftMargin, values.rightMargin, values.topMargin, values.bottomMargin};
+}
+
 bool setPrintMargins(Program &program, PrintMargins margins) {
     for (const int margin : {margins.left, margins.right, margins.top, margins.bottom})
         if (!isLength(margin)) return false;

@@ -46,6 +46,7 @@ void restorePrintSettings(Program &program);
 struct PrintMargins { // page units
     int left, right, top, bottom;
 };
+PrintMargins marginsOf(const data::PrintSettings &values);
 bool setPrintMargins(Program &program, PrintMargins margins);
 bool setPrintGutters(Program &program, int width, int height);
 bool setPrintSize(Program &program, int x, int y);

@@ -7,7 +7,6 @@
 #include "app/shell/books/pages.h"
 #include "engine/books/navigation.h"
 #include "platform/machine.h"
-#include "platform/printing.h"
 
 #include <memory>
 
@@ -29,8 +28,8 @@ Spooler &spooler() {
     return platform::own<Spooler>();
 }
 
-// Whether there is a job that this script can use.
-bool isUsable(Runtime &runtime) {
+// One that this script can use.
+bool requireJob(Runtime &runtime) {
     if (spooler().job && !isPrinting()) return true;
     CDBSETPLERR(runtime.call, isPrinting() ? alreadySpooling : notInSpooler);
     return false;
@@ -47,7 +46,7 @@ void startSpooler(Runtime &runtime) {
 }
 
 void endSpooler(Runtime &runtime) {
-    if (!isUsable(runtime)) return;
+    if (!requireJob(runtime)) return;
     Program &program = programOf(runtime);
     const Spooler ended = std::exchange(spooler(), {});
     ended.job->end();
@@ -62,7 +61,7 @@ void endSpooler(Runtime &runtime) {
 
 // `first` and `last` are positions in the book of the current viewer.
 void printFrom(Runtime &runtime, int first, int last) {
-    if (!isUsable(runtime)) return;
+    if (!requireJob(runtime)) return;
     PrintJob &job = *spooler().job;
     if (!job.isRunning() || last < first) return;
     Program &program = programOf(runtime);
@@ -87,7 +86,7 @@ void printAll(Runtime &runtime) {
 }
 // Each statement that prints ends its last sheet, so there is none to be ejected.
 void printEject(Runtime &runtime) {
-    isUsable(runtime);
+    requireJob(runtime);
 }
 
 constexpr Binding routines[] = {

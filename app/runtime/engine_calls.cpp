@@ -7,7 +7,7 @@
 
 namespace app {
 
-bool wantsRetry(Runtime &runtime, uint8_t status, CallKind kind) {
+bool offerRetry(Runtime &runtime, uint8_t status, CallKind kind) {
     using data::StatusReport;
     const auto *const code = std::ranges::find(data::statusCodes, status, &data::StatusCode::number);
     if (code == std::end(data::statusCodes)) return false;

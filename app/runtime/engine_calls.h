@@ -27,14 +27,14 @@ enum class CallKind : uint8_t {
 
 // Whether the user wants a failed call to be made again. When they have been told and don't, a silent script
 // error is recorded, so that whatever the caller records for the status is not told a second time.
-bool wantsRetry(Runtime &runtime, uint8_t status, CallKind kind);
+bool offerRetry(Runtime &runtime, uint8_t status, CallKind kind);
 
 // Makes the call, which leaves its status in `record`, until it succeeds or the user gives up.
 template<class Call>
 auto callWithRetry(Runtime &runtime, const engine::CallRecord &record, CallKind kind, const Call &call) {
     for (;;) {
         auto answer = callWithRoom(record, call);
-        if (!record.status || !wantsRetry(runtime, record.status, kind)) return answer;
+        if (!record.status || !offerRetry(runtime, record.status, kind)) return answer;
     }
 }
 // The same for a call whose status nobody asks for afterwards.

@@ -7,7 +7,6 @@
 #include "app/runtime/shell.h"
 #include "engine/values/conversion.h"
 #include "engine/values/objects.h"
-#include "engine/values/operations.h"
 #include "engine/values/strings.h"
 #include "platform/format.h"
 #include "utilities/texts.h"

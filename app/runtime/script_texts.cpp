@@ -13,7 +13,6 @@
 #include "engine/scripts/compiled_script.h"
 #include "engine/scripts/object_scripts.h"
 #include "engine/status.h"
-#include "engine/values/conversion.h"
 #include "engine/values/objects.h"
 #include "engine/values/strings.h"
 #include "platform/dialogs.h"

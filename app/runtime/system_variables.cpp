@@ -1,8 +1,6 @@
 #include "app/runtime/system_variables.h"
 
-#include "app/runtime/machine/machine.h"
 #include "app/runtime/runtime.h"
-#include "engine/values/conversion.h"
 #include "engine/values/lists.h"
 #include "engine/values/operations.h"
 #include "engine/values/points.h"

@@ -3,7 +3,6 @@
 #include "platform/clock.h"
 #include "platform/host.h"
 #include "platform/input.h"
-#include "platform/program.h"
 
 #include <filesystem>
 #include <stdexcept>

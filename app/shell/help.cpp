@@ -44,7 +44,7 @@ std::string pathOf(const Program &program, const std::string &file) {
 }
 
 // What can't be opened is told here, so that no second program has to come for that.
-bool canOpen(Program &program, const std::string &path) {
+bool tryToOpen(Program &program, const std::string &path) {
     constexpr uint16_t noSuchFile = 4002, notLoadable = 3;
     engine::CallRecord own;
     const bool isBook(engine::Reference(CDBCREATEBOOKREF(own, path, program.viewers.main().instance)));
@@ -69,7 +69,7 @@ Window firstWindow(Task task) {
 
 // Nobody sees it until it is at its page.
 bool start(Program &program, Handbook &handbook, const std::string &path) {
-    if (!canOpen(program, path)) return false;
+    if (!tryToOpen(program, path)) return false;
     const std::string command = '"' + GetModuleFileName(program.start.instance) + "\" \"" + path + '"';
     const unsigned started = platform::WinExec(command, platform::SW_HIDE);
     if (started < platform::lowestModule) return false;

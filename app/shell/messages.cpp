@@ -6,7 +6,6 @@
 #include "engine/clients/after_call.h"
 #include "engine/status.h"
 #include "engine/values/conversion.h"
-#include "platform/clock.h"
 
 namespace app {
 

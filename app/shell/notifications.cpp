@@ -14,7 +14,6 @@
 #include "engine/books/pages.h"
 #include "engine/display/paint_pass.h"
 #include "engine/resources/resource_types.h"
-#include "engine/values/points.h"
 #include "engine/values/strings.h"
 #include "platform/painting.h"
 #include "platform/windows.h"

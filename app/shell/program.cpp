@@ -2,7 +2,6 @@
 
 #include "app/print/settings.h"
 #include "app/print/spooler.h"
-#include "app/runtime/engine_calls.h"
 #include "app/runtime/error_box.h"
 #include "app/runtime/machine/inspection.h"
 #include "app/runtime/machine/machine.h"
@@ -18,7 +17,6 @@
 #include "app/shell/input/focus.h"
 #include "app/shell/input/hotwords.h"
 #include "app/shell/menus/menu_states.h"
-#include "app/shell/messages.h"
 #include "app/shell/notifications.h"
 #include "app/shell/viewers/modal_viewers.h"
 #include "app/shell/viewers/painting.h"
@@ -30,7 +28,6 @@
 #include "engine/display/paint_pass.h"
 #include "engine/engine_start.h"
 #include "engine/extensions/libraries.h"
-#include "engine/values/objects.h"
 #include "engine/values/strings.h"
 #include "platform/format.h"
 #include "platform/input.h"
@@ -328,7 +325,7 @@ bool Program::closeViewer(Runtime &, Value viewer) {
 bool Program::showViewer(Runtime &, Value value, ShowMode mode) {
     Viewer *const viewer = viewers.of(viewerObject(value));
     if (!viewer) return false;
-    if (mode == ShowMode::modal) return mayScriptAsk(*this) && showModal(*this, *viewer);
+    if (mode == ShowMode::modal) return letScriptAsk(*this) && showModal(*this, *viewer);
     return show(*this, *viewer, mode == ShowMode::notActive ? Showing::inactive : Showing::active);
 }
 bool Program::selectViewer(Runtime &, Value viewer) {

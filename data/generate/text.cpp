@@ -81,8 +81,8 @@ std::string literal(std::string_view text) {
         if (c >= ' ' && c < 0x7F && c != '"' && c != '\\' && c != '?') {
             result += static_cast<char>(c);
         } else { // three octal digits never run into the next character
-            for (const int shift : {9, 6, 3, 0})
-                result += shift == 9 ? '\\' : static_cast<char>('0' + (c >> shift & 7));
+            result += '\\';
+            for (const int shift : {6, 3, 0}) result += static_cast<char>('0' + (c >> shift & 7));
         }
     }
     return "{" + result + "\", " + std::to_string(text.size()) + "}";

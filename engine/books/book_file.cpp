@@ -138,7 +138,7 @@ bool lockRecord(CallRecord &call, BookFile &book) {
 }
 
 // Whether the book has the pages and backgrounds that it counts.
-bool isComplete(CallRecord &call, data::Book &book) {
+bool requireLayers(CallRecord &call, data::Book &book) {
     const auto has = [&](LayerKind kind, size_t count) {
         return count > 0 && PageOrder(call, book, kind).size() == count;
     };
@@ -154,7 +154,7 @@ bool attach(CallRecord &call, BookFile &book, StoreFile file) {
     setClientOf(call, file, &book);
     book.path = ObjFileName(call, file);
     book.reference = ObjRef(OBJGETHDRLONG(call, file, bookInHeader));
-    if (lockRecord(call, book) && upgradeOrders(call, *book.record) && isComplete(call, *book.record) &&
+    if (lockRecord(call, book) && upgradeOrders(call, *book.record) && requireLayers(call, *book.record) &&
         ClassBindingLoad(call, book)) {
         passOverLostIds(book);
         findLayersAgain(book);

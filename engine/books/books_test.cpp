@@ -40,8 +40,8 @@ protected:
             go(kind);
         for (int position = 0; position < pageCount(); ++position) {
             const Reference from = pageAt(position);
-            const std::string name = nameOf(from), *const address = &name;
-            const std::string_view named = *address;
+            const std::string name = nameOf(from);
+            const std::string_view named = name;
             go(pageKind::position, position);
             go(pageKind::id, get(from, property::idNumber));
             if (!name.empty()) go(pageKind::name, &named);

@@ -121,7 +121,7 @@ void bringViewUpToDate(CallRecord &call, Client client, bool sizeChanged) {
 }
 
 // The client after it has been told something: it may have gone, or closed its book.
-bool isStillIn(CallRecord &call, Client client, const BookFile &book) {
+bool enterAgain(CallRecord &call, Client client, const BookFile &book) {
     if (!CdbEnterClient(call, client, ClientKind::any)) return false;
     return context().book == &book || fail(call, status::notAllowedNow);
 }
@@ -142,7 +142,7 @@ bool showPage(CallRecord &call, Client client, const LayerPointer &page, ViewPag
         const bool turns = context().thread->page.get() != page.get();
         leaveLayers(viewer, backgroundChanges);
         if (turns) forgetWaitingUndo(viewer);
-        if (!isStillIn(call, client, book)) return false;
+        if (!enterAgain(call, client, book)) return false;
         if (!ShowLayersInView(call, *context().instance, *page, *page->background, sizeChanged)) return false;
     }
     Thread &thread = *context().thread;
@@ -169,7 +169,7 @@ bool showBackground(CallRecord &call, Client client) {
     bool sizeChanged = false;
     if (viewer) {
         leaveLayers(viewer, false);
-        if (!isStillIn(call, client, *page->book)) return false;
+        if (!enterAgain(call, client, *page->book)) return false;
         if (!ShowLayersInView(call, *context().instance, *page->background, *page->background, sizeChanged))
             return false;
     }

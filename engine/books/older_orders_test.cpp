@@ -1,5 +1,3 @@
-#include "engine/books/older_orders.h"
-
 #include "engine/books/books_test_fixture.h"
 #include "engine/books/page_order.h"
 #include "engine/classes/near_arrays.h"

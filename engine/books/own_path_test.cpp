@@ -1,5 +1,3 @@
-#include "engine/books/own_path.h"
-
 #include "engine/books/viewers.h"
 #include "engine/classes/near_text.h"
 #include "engine/classes/object_parts.h"

@@ -13,7 +13,6 @@
 #include "engine/display/view.h"
 #include "engine/objects/grouping.h"
 #include "engine/objects/object_list.h"
-#include "engine/resources/resource_fields.h"
 #include "engine/scripts/notify_tables.h"
 #include "engine/text/record_texts.h"
 #include "engine/text/search.h"

@@ -142,7 +142,7 @@ void initialise(Request<Viewer> viewer, uint32_t id) {
 }
 
 // Brings the record of an older book up to date. False: it is damaged.
-bool isPresent(const Request<Viewer> &viewer) {
+bool bringUpToDate(const Request<Viewer> &viewer) {
     uint16_t version = viewer->version;
     if (version == presentVersion) return true;
     if (version < oldestVersion || version > presentVersion) return viewer.fail(status::damaged);
@@ -206,7 +206,7 @@ bool setSmallestSize(Request<Viewer> viewer, Point size) {
 // The frame of an older viewer follows from its style.
 int captionBar(Request<Viewer> viewer) {
     constexpr int none = 1, normal = 2, thin = 3;
-    if (!isPresent(viewer)) return 0;
+    if (!bringUpToDate(viewer)) return 0;
     if (const int stored = viewer->bars >> 4) return stored;
     const uint16_t style = viewer->style;
     const int derived = style & 0x20 ? thin : style & 1 ? normal : none;
@@ -214,23 +214,23 @@ int captionBar(Request<Viewer> viewer) {
     return derived;
 }
 bool setCaptionBar(Request<Viewer> viewer, uint8_t kind) {
-    if (!isPresent(viewer)) return false;
+    if (!bringUpToDate(viewer)) return false;
     viewer->bars = static_cast<uint8_t>((viewer->bars & 0x0F) | kind << 4);
     return true;
 }
 int defaultType(Request<Viewer> viewer) {
-    return isPresent(viewer) ? viewer->defaults >> 1 & 7 : 0;
+    return bringUpToDate(viewer) ? viewer->defaults >> 1 & 7 : 0;
 }
 bool setDefaultType(Request<Viewer> viewer, uint8_t type) {
-    if (!isPresent(viewer)) return false;
+    if (!bringUpToDate(viewer)) return false;
     viewer->defaults = static_cast<uint8_t>((viewer->defaults & ~0x0E) | (type & 7) << 1);
     return true;
 }
 bool autoClose(Request<Viewer> viewer) {
-    return isPresent(viewer) && viewer->options & 2;
+    return bringUpToDate(viewer) && viewer->options & 2;
 }
 bool setAutoClose(Request<Viewer> viewer, bool on) {
-    if (!isPresent(viewer)) return false;
+    if (!bringUpToDate(viewer)) return false;
     viewer->options = static_cast<uint8_t>((viewer->options & ~2) | (on ? 2 : 0));
     return true;
 }

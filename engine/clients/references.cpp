@@ -3,7 +3,6 @@
 #include "data/lookup.h"
 #include "engine/books/viewers.h"
 #include "engine/classes/class_table.h"
-#include "engine/classes/near_text.h"
 #include "engine/clients/after_call.h"
 #include "engine/clients/client_data.h"
 #include "engine/clients/reference_table.h"

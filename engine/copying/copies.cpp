@@ -1,7 +1,6 @@
 #include "engine/copying/copies.h"
 
 #include "engine/books/book_pages.h"
-#include "engine/classes/object_parts.h"
 #include "engine/clients/clients.h"
 #include "engine/clients/reference_table.h"
 #include "engine/clients/references.h"
@@ -9,7 +8,6 @@
 #include "engine/copying/object_stream.h"
 #include "engine/copying/page_stream.h"
 #include "engine/copying/viewer_stream.h"
-#include "engine/display/damage.h"
 #include "engine/editing/undo.h"
 #include "engine/extensions/libraries.h"
 #include "engine/objects/groups.h"

@@ -7,8 +7,6 @@
 #include "engine/copying/object_items.h"
 #include "engine/resources/resource_types.h"
 
-#include <algorithm>
-
 namespace engine {
 namespace {
 

@@ -3,7 +3,6 @@
 #include "engine/display/print_mode.h"
 #include "platform/ini.h"
 
-#include <algorithm>
 #include <cmath>
 
 namespace engine {

@@ -11,7 +11,6 @@
 #include "platform/bitmaps.h"
 #include "platform/drawing.h"
 #include "platform/metrics.h"
-#include "platform/regions.h"
 #include "utilities/units.h"
 
 namespace engine {

@@ -7,7 +7,6 @@
 #include "engine/engine_start.h"
 #include "engine/objects/object_list.h"
 #include "engine/resources/resources.h"
-#include "platform/contexts.h"
 #include "platform/painting.h"
 #include "platform/windows.h"
 #include "utilities/palettes.h"

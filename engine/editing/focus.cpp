@@ -5,7 +5,6 @@
 #include "engine/clients/target.h"
 #include "engine/display/paint_pass.h"
 #include "engine/editing/undo.h"
-#include "engine/objects/object_geometry.h"
 #include "engine/objects/object_list.h"
 #include "engine/objects/page_object.h"
 #include "engine/text/hotwords.h"

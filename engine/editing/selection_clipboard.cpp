@@ -4,7 +4,6 @@
 #include "engine/books/book_pages.h"
 #include "engine/books/viewers.h"
 #include "engine/copying/clipboard.h"
-#include "engine/copying/copies.h"
 #include "engine/copying/object_stream.h"
 #include "engine/copying/page_stream.h"
 #include "engine/copying/viewer_stream.h"

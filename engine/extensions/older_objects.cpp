@@ -3,7 +3,6 @@
 #include "engine/classes/id_table.h"
 #include "engine/store/parts.h"
 
-#include <algorithm>
 #include <map>
 #include <set>
 

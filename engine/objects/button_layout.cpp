@@ -1,7 +1,6 @@
 #include "engine/objects/button_layout.h"
 
 #include "engine/books/book_file.h"
-#include "engine/classes/class_table.h"
 #include "engine/classes/near_text.h"
 #include "engine/display/painting.h"
 #include "engine/display/pressed.h"

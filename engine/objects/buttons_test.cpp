@@ -1,5 +1,3 @@
-#include "engine/objects/buttons.h"
-
 #include "engine/display/view_test_fixture.h"
 #include "engine/text/formats.h"
 #include "engine/values/lists.h"

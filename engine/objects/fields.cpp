@@ -6,7 +6,6 @@
 #include "engine/classes/near_text.h"
 #include "engine/clients/clients.h"
 #include "engine/copying/stream_buffers.h"
-#include "engine/display/draw_lists.h"
 #include "engine/objects/drawing_style.h"
 #include "engine/objects/object_list.h"
 #include "engine/objects/page_object.h"

@@ -1,5 +1,3 @@
-#include "engine/objects/fields.h"
-
 #include "data/commands.h"
 #include "engine/display/view_test_fixture.h"
 #include "engine/editing/undo.h"

@@ -6,7 +6,6 @@
 #include "engine/editing/selection.h"
 #include "engine/editing/undo.h"
 #include "engine/objects/groups.h"
-#include "engine/objects/object_changes.h"
 #include "engine/objects/page_object.h"
 #include "engine/scripts/notify_tables.h"
 

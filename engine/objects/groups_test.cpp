@@ -2,7 +2,6 @@
 
 #include "data/commands.h"
 #include "engine/books/layer_check.h"
-#include "engine/copying/copies.h"
 #include "engine/editing/selection.h"
 #include "engine/editing/undo.h"
 #include "engine/objects/new_objects.h"

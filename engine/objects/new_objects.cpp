@@ -5,7 +5,6 @@
 #include "engine/clients/reference_table.h"
 #include "engine/clients/references.h"
 #include "engine/clients/target.h"
-#include "engine/display/damage.h"
 #include "engine/display/paint_pass.h"
 #include "engine/display/record_styles.h"
 #include "engine/editing/selection.h"

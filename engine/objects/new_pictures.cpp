@@ -6,7 +6,6 @@
 #include "engine/objects/pictures.h"
 #include "engine/resources/bitmap_data.h"
 #include "engine/status.h"
-#include "platform/contexts.h"
 #include "platform/memory.h"
 
 #include <cstdlib>

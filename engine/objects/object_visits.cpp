@@ -195,9 +195,9 @@ int restackWindows(LayerRequest layer, const uint16_t *withBackground, uint16_t 
         return layer.call.status != 0;
     };
     const MessageValue order = flag(enumerate::frontFirst);
-    if (visit(layer, tell, order) || !shown || !shown->background || !withBackground || !*withBackground)
-        return 0;
-    DispatchSend(layer.call, shown->background->record, objectMessage::enumerate, &tell, order);
+    if (visit(layer, tell, order)) return 0;
+    if (shown && shown->background && withBackground && *withBackground)
+        DispatchSend(layer.call, shown->background->record, objectMessage::enumerate, &tell, order);
     return 0;
 }
 

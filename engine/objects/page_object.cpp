@@ -4,8 +4,6 @@
 #include "data/default-handlers.h"
 #include "engine/books/book_file.h"
 #include "engine/books/layer_check.h"
-#include "engine/classes/near_arrays.h"
-#include "engine/classes/near_text.h"
 #include "engine/clients/clients.h"
 #include "engine/display/hit_testing.h"
 #include "engine/display/record_styles.h"

@@ -1,7 +1,6 @@
 // How pictures are painted.
 #include "engine/classes/object_flags.h"
 #include "engine/display/painting.h"
-#include "engine/display/record_styles.h"
 #include "engine/engine_start.h"
 #include "engine/objects/object_geometry.h"
 #include "engine/objects/pictures.h"

@@ -13,8 +13,6 @@
 #include "engine/objects/object_list.h"
 #include "engine/objects/page_object.h"
 #include "engine/status.h"
-#include "platform/clipboard.h"
-#include "platform/contexts.h"
 
 namespace engine {
 namespace {

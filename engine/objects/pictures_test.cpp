@@ -1,5 +1,4 @@
 #include "data/commands.h"
-#include "engine/copying/copies.h"
 #include "engine/display/view_test_fixture.h"
 #include "engine/editing/selection.h"
 #include "engine/editing/undo.h"

@@ -5,7 +5,6 @@
 #include "engine/classes/object_flags.h"
 #include "engine/images/metafiles.h"
 #include "engine/objects/picture_data.h"
-#include "engine/status.h"
 #include "platform/clipboard.h"
 
 #include <algorithm>

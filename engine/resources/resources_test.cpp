@@ -3,7 +3,6 @@
 #include "engine/copying/copies.h"
 #include "engine/editing/undo.h"
 #include "engine/objects/page_test_fixture.h"
-#include "engine/resources/bitmap_data.h"
 #include "engine/resources/directory.h"
 #include "engine/resources/resource_values.h"
 #include "platform/files.h"

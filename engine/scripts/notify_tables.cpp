@@ -9,7 +9,6 @@
 #include "engine/scripts/object_scripts.h"
 #include "engine/values/lists.h"
 #include "engine/values/objects.h"
-#include "engine/values/strings.h"
 #include "platform/text.h"
 
 #include <unordered_set>

@@ -32,7 +32,7 @@ std::byte *startOf(const void *inSegment) {
     return reinterpret_cast<std::byte *>(address & ~uintptr_t{0xFFFF});
 }
 
-bool isRecord(CallRecord &call, const Arena &arena, uint32_t offset, uint32_t size = 1) {
+bool requireRecord(CallRecord &call, const Arena &arena, uint32_t offset, uint32_t size = 1) {
     return arena.sizeOf(offset) >= size || fail(call, status::damaged);
 }
 
@@ -46,7 +46,7 @@ void freeSegment(OpenBook &book, uint16_t number, Directory::Segment &segment) {
 
 bool freeRecord(CallRecord &call, Loaded &loaded, uint32_t offset) {
     Arena arena = Segments::arena(loaded);
-    if (!isRecord(call, arena, offset)) return false;
+    if (!requireRecord(call, arena, offset)) return false;
     arena.remove(offset);
     if (arena.records() == 0)
         freeSegment(*loaded.book, loaded.number, *loaded.segment);
@@ -117,7 +117,7 @@ int freeRoom(CallRecord &call, StoreFile file, ObjRef record) {
 
 std::byte *lockRecord(CallRecord &call, StoreFile file, ObjRef record, uint32_t size) {
     Loaded *const loaded = load(call, bookOf(call, file), record.segment);
-    if (!loaded || !isRecord(call, Segments::arena(*loaded), record.offset, size)) return nullptr;
+    if (!loaded || !requireRecord(call, Segments::arena(*loaded), record.offset, size)) return nullptr;
     return storeData().segments.lock(call, *loaded) ? addressIn(*loaded, record.offset) : nullptr;
 }
 
@@ -131,7 +131,7 @@ std::byte *OBJLOCKSEG(CallRecord &call, StoreFile file, uint16_t segment) {
 
 std::byte *OBJLOCKNEAR(CallRecord &call, const void *inSegment, Near<void> record) {
     Loaded *const loaded = holding(call, inSegment);
-    if (!loaded || !isRecord(call, Segments::arena(*loaded), record.offset)) return nullptr;
+    if (!loaded || !requireRecord(call, Segments::arena(*loaded), record.offset)) return nullptr;
     return storeData().segments.lock(call, *loaded) ? addressIn(*loaded, record.offset) : nullptr;
 }
 
@@ -181,7 +181,7 @@ Near<void> OBJNEWNEAR(CallRecord &call, const void *inSegment, uint32_t size, ui
 
 Near<void> OBJREALLOCNEAR(CallRecord &call, const void *inSegment, Near<void> old, uint32_t size) {
     Loaded *const loaded = holding(call, inSegment);
-    if (!loaded || !isRecord(call, Segments::arena(*loaded), old.offset)) return {};
+    if (!loaded || !requireRecord(call, Segments::arena(*loaded), old.offset)) return {};
     Arena arena = Segments::arena(*loaded);
     const uint32_t end = size > largestRecord ? Arena::tooFar : arena.endWithLonger(old.offset, size);
     uint32_t record = size > largestRecord ? 0 : arena.resize(old.offset, size);
@@ -225,7 +225,7 @@ void freeNearLater(const void *inSegment, Near<void> record) {
 
 uint32_t recordSize(CallRecord &call, const void *inSegment, Near<void> record) {
     const Loaded *const loaded = holding(call, inSegment);
-    if (!loaded || !isRecord(call, Segments::arena(*loaded), record.offset)) return 0;
+    if (!loaded || !requireRecord(call, Segments::arena(*loaded), record.offset)) return 0;
     return Segments::arena(*loaded).sizeOf(record.offset);
 }
 
@@ -286,7 +286,7 @@ bool OBJARENACHECK(CallRecord &call, const void *inSegment, uint16_t offset, uin
     if (!loaded) return false;
     const Arena arena = Segments::arena(*loaded);
     if (arena.fault(Segments::imageStart + loaded->segment->length)) return fail(call, status::damaged);
-    return isRecord(call, arena, offset, std::max(size, 1u));
+    return requireRecord(call, arena, offset, std::max(size, 1u));
 }
 
 } // namespace engine

@@ -3,7 +3,6 @@
 #include "engine/books/book_file.h"
 #include "engine/clients/clients.h"
 #include "engine/display/display_state.h"
-#include "engine/display/fill_patterns.h"
 #include "engine/display/pressed.h"
 #include "engine/display/print_mode.h"
 #include "engine/display/record_styles.h"

@@ -8,7 +8,6 @@
 #include "engine/objects/pictures_test_fixture.h"
 #include "engine/resources/bitmap_data.h"
 #include "engine/resources/images.h"
-#include "engine/resources/resource_values.h"
 #include "engine/text/lines.h"
 #include "engine/text/looks.h"
 #include "engine/text/rtf/pictures.h"

@@ -11,8 +11,6 @@
 #include "platform/messages.h"
 #include "platform/windows.h"
 
-#include <algorithm>
-
 namespace engine {
 namespace {
 

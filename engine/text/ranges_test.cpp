@@ -2,7 +2,6 @@
 
 #include "engine/text/looks.h"
 #include "engine/text/paragraphs.h"
-#include "engine/text/record_texts.h"
 #include "engine/text/text_test_fixture.h"
 #include "engine/values/lists.h"
 

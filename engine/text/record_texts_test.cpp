@@ -1,5 +1,3 @@
-#include "engine/text/record_texts.h"
-
 #include "engine/books/page_order.h"
 #include "engine/classes/id_table.h"
 #include "engine/text/text_test_fixture.h"

@@ -4,7 +4,6 @@
 #include "engine/store/parts.h"
 
 #include <algorithm>
-#include <cstring>
 #include <map>
 #include <vector>
 

@@ -1,6 +1,5 @@
 #include "engine/text/scroll_bar.h"
 
-#include "engine/books/book_file.h"
 #include "engine/clients/clients.h"
 #include "engine/display/damage.h"
 #include "engine/display/painting.h"

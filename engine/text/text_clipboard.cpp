@@ -14,7 +14,6 @@
 #include "engine/text/rtf/reader.h"
 #include "engine/text/rtf/writer.h"
 #include "engine/text/runs.h"
-#include "engine/text/scrolling.h"
 #include "engine/text/text_stream.h"
 #include "engine/text/text_undo.h"
 #include "platform/clipboard.h"

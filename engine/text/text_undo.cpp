@@ -2,7 +2,6 @@
 
 #include "engine/books/book_file.h"
 #include "engine/copying/stream_buffers.h"
-#include "engine/text/damage.h"
 #include "engine/text/looks.h"
 #include "engine/text/paragraphs.h"
 #include "engine/text/text_stream.h"

@@ -1,14 +1,11 @@
 #include "engine/values/colors.h"
 #include "engine/values/dates.h"
 #include "engine/values/keywords.h"
-#include "engine/values/lists.h"
 #include "engine/values/numbers.h"
 #include "engine/values/objects.h"
-#include "engine/values/points.h"
 #include "engine/values/values_test_fixture.h"
 #include "platform/clock.h"
 #include "platform/ini.h"
-#include "platform/text.h"
 
 #include <cmath>
 #include <random>

@@ -3,9 +3,7 @@
 #include "engine/status.h"
 #include "engine/values/chunks.h"
 #include "engine/values/conversion.h"
-#include "engine/values/numbers.h"
 #include "engine/values/operations.h"
-#include "engine/values/points.h"
 #include "engine/values/strings.h"
 
 #include <algorithm>

@@ -3,7 +3,6 @@
 #include "data/characters.h"
 #include "engine/values/dates.h"
 #include "engine/values/operations.h"
-#include "engine/values/strings.h"
 #include "platform/format.h"
 #include "platform/machine.h"
 #include "platform/text.h"

@@ -1,4 +1,3 @@
-#include "engine/values/arrays.h"
 #include "engine/values/lists.h"
 #include "engine/values/numbers.h"
 #include "engine/values/objects.h"

@@ -1,6 +1,5 @@
 #include "engine/values/stored_values.h"
 
-#include "engine/values/arrays.h"
 #include "engine/values/conversion.h"
 #include "engine/values/datum.h"
 #include "engine/values/keywords.h"

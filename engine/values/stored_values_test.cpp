@@ -1,7 +1,6 @@
 #include "engine/values/arrays.h"
 #include "engine/values/colors.h"
 #include "engine/values/keywords.h"
-#include "engine/values/lists.h"
 #include "engine/values/numbers.h"
 #include "engine/values/points.h"
 #include "engine/values/stored_values.h"

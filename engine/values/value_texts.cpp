@@ -4,7 +4,6 @@
 #include "engine/values/conversion.h"
 #include "engine/values/dates.h"
 #include "engine/values/keywords.h"
-#include "engine/values/lists.h"
 #include "engine/values/numbers.h"
 #include "engine/values/objects.h"
 #include "engine/values/operations.h"

@@ -3,7 +3,6 @@
 #include "platform/fonts.h"
 #include "platform/metafiles.h"
 
-#include <cstring>
 #include <fstream>
 #include <iterator>
 #include <random>

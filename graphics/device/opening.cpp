@@ -2,7 +2,6 @@
 
 #include "graphics/readers/picture_file.h"
 #include "platform/bitmaps.h"
-#include "platform/drawing.h"
 #include "platform/far_space.h"
 #include "platform/files.h"
 #include "platform/painting.h"

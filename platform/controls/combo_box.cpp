@@ -311,9 +311,10 @@ void ComboBox::focusMoved(Window to) {
 
 bool ComboBox::key(unsigned message, int code) {
     const bool alt = message == WM_SYSKEYDOWN;
-    if (hasButton() &&
-        ((alt && (code == VK_DOWN || code == VK_UP)) || (code == VK_F4 && !alt && !extended_) ||
-         (extended_ && code == VK_DOWN && !isOpen()))) {
+    const bool opensOrCloses = alt         ? code == VK_DOWN || code == VK_UP
+                               : extended_ ? code == VK_DOWN && !isOpen()
+                                           : code == VK_F4;
+    if (hasButton() && opensOrCloses) {
         open(!isOpen());
         return true;
     }

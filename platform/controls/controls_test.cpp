@@ -1,6 +1,5 @@
 #include "platform/controls.h"
 
-#include "platform/clipboard.h"
 #include "platform/controls/user_test_fixture.h"
 #include "platform/images.h"
 #include "platform/machine.h"

@@ -1,7 +1,6 @@
 #include "platform/controls/edit.h"
 
 #include "platform/clipboard.h"
-#include "platform/default_work.h"
 #include "platform/dialogs/dialog_items.h"
 #include "platform/input.h"
 #include "platform/memory.h"

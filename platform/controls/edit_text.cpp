@@ -1,7 +1,5 @@
 #include "platform/controls/edit_text.h"
 
-#include "platform/text.h"
-
 #include <algorithm>
 
 namespace platform {

@@ -1,5 +1,4 @@
 #include "platform/controls/list_box.h"
-#include "platform/default_work.h"
 #include "platform/dialogs/dialog_items.h"
 #include "platform/window_record.h"
 

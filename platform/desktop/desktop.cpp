@@ -8,7 +8,6 @@
 #include "platform/desktop/x11_clipboard.h"
 #include "platform/desktop/x11_desktop.h"
 #include "platform/images.h"
-#include "platform/input.h"
 #include "platform/windows.h"
 
 #include <algorithm>

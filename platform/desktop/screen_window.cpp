@@ -4,7 +4,6 @@
 #include "platform/images.h"
 
 #include <algorithm>
-#include <stdexcept>
 #include <utility>
 
 namespace platform {

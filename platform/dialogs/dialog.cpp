@@ -1,5 +1,4 @@
 #include "platform/controls.h"
-#include "platform/default_work.h"
 #include "platform/dialogs/dialog_items.h"
 #include "platform/fonts.h"
 #include "platform/format.h"

@@ -22,12 +22,12 @@ Path split(std::string_view path) {
     return {std::string(path.substr(0, end + 1)), std::string(path.substr(end + 1))};
 }
 
+} // namespace
+
 bool isDirectory(std::string_view path) {
     const std::optional<FoundFile> facts = fileFacts(path);
     return facts && facts->attributes & directoryFile;
 }
-
-} // namespace
 
 std::string shownName(std::string_view name) {
     return name.find('%') == name.npos ? AnsiLower(name) : std::string(name);

@@ -25,11 +25,6 @@ bool hasWildcard(std::string_view name) {
     return name.find_first_of("*?") != name.npos;
 }
 
-bool isDirectory(std::string_view path) {
-    const std::optional<FoundFile> facts = fileFacts(path);
-    return facts && facts->attributes & directoryFile;
-}
-
 size_t nameStart(std::string_view path) {
     const size_t end = path.find_last_of("\\/:");
     return end == path.npos ? 0 : end + 1;
@@ -83,7 +78,7 @@ private:
     std::string typedName() const;
     void accept();
     void refuse(const std::string &name, const char *reason);
-    bool isAllowed(const std::string &path);
+    bool confirm(const std::string &path);
     std::string chosenItem(int list) const { return chosen(list, LB_GETCURSEL, LB_GETTEXTLEN, LB_GETTEXT); }
 
     OPENFILENAME &record_;
@@ -198,7 +193,7 @@ void FileDialog::chooseType() {
 
 // ---- The choice ----
 
-bool FileDialog::isAllowed(const std::string &path) {
+bool FileDialog::confirm(const std::string &path) {
     const bool exists = fileFacts(path).has_value();
     if (record_.flags & OFN_FILEMUSTEXIST && !exists) {
         say(shownName(path) + "\nThis file does not exist.", MB_OK | MB_ICONEXCLAMATION);
@@ -257,7 +252,7 @@ void FileDialog::accept() {
     if (!isValidName(named)) return refuse(typed, "This file name is not valid.");
     std::string path = fullPath(named);
     if (!fileFacts(path)) path = fullPath(withExtension(named, record_.defaultExtension));
-    if (!isAllowed(path)) {
+    if (!confirm(path)) {
         selectName();
         return;
     }

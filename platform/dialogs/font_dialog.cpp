@@ -65,7 +65,7 @@ private:
     void changed();
     int points() const { return GetDlgItemInt(dialog(), fontSizeBox).value_or(0); } // 0: not a whole number
     LOGFONT choice() const;
-    bool isAllowed();
+    bool requireSize();
     void choose(int box, const char *text);
 
     CHOOSEFONT &record_;
@@ -139,7 +139,7 @@ LOGFONT FontDialog::choice() const {
     return font;
 }
 
-bool FontDialog::isAllowed() {
+bool FontDialog::requireSize() {
     const bool limited = record_.flags & CF_LIMITSIZE;
     if (mayLackSize_ && GetDlgItemText(dialog(), fontSizeBox).empty()) return true;
     const int size = points(), least = limited ? record_.leastSize : 1,
@@ -193,7 +193,7 @@ LResult FontDialog::handle(unsigned message, WParam wParam, LParam lParam) {
     }
     switch (static_cast<int>(wParam)) {
     case IDOK:
-        if (!isAllowed()) return 1;
+        if (!requireSize()) return 1;
         if (record_.font) *record_.font = choice();
         record_.pointSize = 10 * points();
         EndDialog(dialog(), 1);

@@ -4,7 +4,6 @@
 #include "platform/images.h"
 #include "platform/regions.h"
 
-#include <cstring>
 #include <random>
 
 namespace platform {

@@ -2,7 +2,6 @@
 
 #include "platform/bitmaps.h"
 #include "platform/drawing/context.h"
-#include "platform/regions.h"
 
 #include <cstring>
 

@@ -2,7 +2,6 @@
 
 #include "platform/bitmaps.h"
 #include "platform/drawing/objects.h"
-#include "platform/drawing/raster.h"
 
 #include <png.h>
 

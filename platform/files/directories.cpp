@@ -1,11 +1,8 @@
 #include "platform/files/file_system.h"
 #include "platform/files/folder_names.h"
 #include "platform/files/leftovers.h"
-#include "platform/machine.h"
 #include "platform/text.h"
 
-#include <algorithm>
-#include <cerrno>
 #include <cstdio>
 
 #include <fcntl.h>

@@ -1,6 +1,5 @@
 #include "platform/files/file_system.h"
 #include "platform/files/folder_names.h"
-#include "platform/files/leftovers.h"
 #include "platform/machine.h"
 #include "platform/modules.h"
 #include "platform/system.h"
@@ -10,9 +9,7 @@
 #include <cerrno>
 #include <csignal>
 #include <cstdlib>
-#include <filesystem>
 #include <fstream>
-#include <stdexcept>
 
 #include <dirent.h>
 #include <pwd.h>
@@ -272,10 +269,6 @@ std::string GetSystemDirectory() {
 }
 
 // ---- The current drive and directory ----
-
-char currentDrive() {
-    return own<TaskFolders>().drive;
-}
 
 bool setCurrentDrive(char letter) {
     if (!shared<FileSystem>().drive(letter)) return false;

@@ -3,9 +3,7 @@
 #include "platform/files/file_system.h"
 #include "platform/ini.h"
 #include "platform/machine_test_fixture.h"
-#include "platform/text.h"
 
-#include <cstring>
 #include <fstream>
 
 #include <sys/stat.h>

@@ -6,8 +6,6 @@
 #include "platform/input.h"
 #include "platform/machine.h"
 
-#include <cstdlib>
-
 namespace platform {
 
 namespace {

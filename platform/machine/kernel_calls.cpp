@@ -4,7 +4,6 @@
 #include "platform/machine/script_calls.h"
 #include "platform/memory.h"
 #include "platform/system.h"
-#include "platform/text.h"
 #include "platform/window_styles.h"
 
 #include <algorithm>

@@ -6,7 +6,6 @@
 #include "platform/input.h"
 #include "platform/machine/machine_inside.h"
 #include "platform/modules.h"
-#include "platform/windows/input_queue.h"
 
 #include <atomic>
 #include <cassert>

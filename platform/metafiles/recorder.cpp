@@ -3,7 +3,6 @@
 #include "platform/drawing.h"
 #include "platform/drawing/context.h"
 #include "platform/drawing/dib_reader.h"
-#include "platform/fonts.h"
 
 #include <algorithm>
 #include <cstring>

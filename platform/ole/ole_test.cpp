@@ -5,8 +5,6 @@
 #include "platform/ole_classes.h"
 #include "platform/registry.h"
 
-#include <random>
-
 namespace platform {
 namespace {
 

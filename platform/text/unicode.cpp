@@ -2,7 +2,6 @@
 #include "platform/text.h"
 
 #include <algorithm>
-#include <array>
 #include <optional>
 #include <unordered_map>
 

@@ -2,7 +2,6 @@
 
 #include "platform/bitmaps.h"
 #include "platform/drawing/raster.h"
-#include "platform/drawing_objects.h"
 #include "platform/input.h"
 #include "platform/machine.h"
 #include "platform/monitors.h"

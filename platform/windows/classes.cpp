@@ -6,7 +6,6 @@
 #include "platform/machine.h"
 #include "platform/modules.h"
 #include "platform/painting.h"
-#include "platform/windows/tree.h"
 
 #include <cstring>
 

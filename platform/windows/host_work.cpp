@@ -47,7 +47,7 @@ namespace {
 Boxes unpainted(WindowRecord &window) {
     if (!window.isVisible()) return Boxes();
     Boxes all;
-    if (isDamaged(window)) {
+    if (dropHiddenDamage(window)) {
         Boxes client = window.damage, frame = window.frameDamage;
         client.move(window.client.left, window.client.top);
         frame.move(window.rect.left, window.rect.top);

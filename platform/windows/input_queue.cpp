@@ -485,7 +485,7 @@ void sceneChanged(const Rect &touched) {
     if (PtInRect(touched, input().pointer)) nudgeCursor();
 }
 
-// ---- Input.h ----
+// ---- platform/input.h ----
 
 int GetKeyState(int key) {
     if (key < 0 || key > 255) return 0;

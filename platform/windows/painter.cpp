@@ -1,6 +1,5 @@
 #include "platform/windows/painter.h"
 
-#include "platform/contexts.h"
 #include "platform/drawing.h"
 #include "platform/input.h"
 #include "platform/machine.h"
@@ -108,7 +107,7 @@ void mendFrame(Window window) {
 // True: the window's procedure has to paint. Frames alone and icons are painted at once.
 bool needsPaint(Window window) {
     WindowRecord *record = findWindow(window);
-    if (!record || isHeldBack(*record) || !isDamaged(*record)) return false;
+    if (!record || isHeldBack(*record) || !dropHiddenDamage(*record)) return false;
     if (record->damage.empty()) return mendFrame(window), false;
     if (!record->isIconic() || !record->icon()) return true;
     // The icon of a class stands for the window; its procedure would draw what the open window shows.
@@ -158,17 +157,17 @@ void closeContexts(Task task) {
     closeIf([&](const OpenContext &open) { return open.task == task; });
 }
 
-// ---- Painting.h ----
+// ---- platform/painting.h ----
 
 DeviceContext BeginPaint(Window window, PaintData &paint) {
     paint = {};
     if (!IsWindow(window)) return {};
     HideCaret(window);
     WindowRecord *record = findWindow(window);
-    isDamaged(*record);
+    dropHiddenDamage(*record);
     mendFrame(window);
     if (!(record = findWindow(window))) return {};
-    isDamaged(*record);
+    dropHiddenDamage(*record);
     const Boxes damage = std::exchange(record->damage, {});
     const bool erase = std::exchange(record->erase, false);
     const bool isIcon = record->isIconic() && record->icon();
@@ -266,7 +265,7 @@ void ValidateRect(Window window, std::optional<Rect> rect) {
 Rect GetUpdateRect(Window window, bool erase) {
     WindowRecord *record = findWindow(window);
     if (!record) return {};
-    isDamaged(*record);
+    dropHiddenDamage(*record);
     const Rect bounds = record->damage.bounds();
     if (erase && record->erase) {
         const DeviceContext context = openWindowContext(window, Part::client, record->damage);

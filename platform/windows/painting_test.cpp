@@ -16,7 +16,7 @@ protected:
     // What waits to be painted, on the screen.
     static Boxes damage(Window window) {
         WindowRecord &record = *findWindow(window);
-        isDamaged(record);
+        dropHiddenDamage(record);
         Boxes boxes = record.damage;
         boxes.move(record.client.left, record.client.top);
         return boxes;

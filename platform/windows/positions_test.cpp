@@ -1,7 +1,6 @@
 #include "platform/host.h"
 #include "platform/menus.h"
 #include "platform/metrics.h"
-#include "platform/windows/tree.h"
 #include "platform/windows/window_test_fixture.h"
 
 namespace platform {

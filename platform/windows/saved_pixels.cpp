@@ -9,7 +9,7 @@ namespace platform {
 namespace {
 
 bool isDamagedWithin(WindowRecord &window, const Rect &rect) {
-    if (isDamaged(window)) {
+    if (dropHiddenDamage(window)) {
         Rect common;
         if (IntersectRect(common, window.rect, rect)) return true;
     }

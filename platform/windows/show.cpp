@@ -3,7 +3,6 @@
 #include "platform/host.h"
 #include "platform/metrics.h"
 #include "platform/monitors.h"
-#include "platform/painting.h"
 #include "platform/windows/activation.h"
 #include "platform/windows/positions.h"
 

@@ -5,8 +5,6 @@
 #include "platform/hooks.h"
 #include "platform/host.h"
 #include "platform/input.h"
-#include "platform/metrics.h"
-#include "platform/regions.h"
 #include "platform/tasks.h"
 #include "platform/windows/tree.h"
 #include "platform/windows/window_test_fixture.h"

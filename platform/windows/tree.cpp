@@ -210,7 +210,7 @@ void uncover(WindowRecord &parent, const Boxes &where) {
     for (WindowRecord *child : parent.children) damageWindow(*child, where, true);
 }
 
-bool isDamaged(WindowRecord &window) {
+bool dropHiddenDamage(WindowRecord &window) {
     const auto keepVisible = [](Boxes &damage, Point corner, const Boxes &visible) {
         if (!damage.empty()) damage = movedBy(movedBy(damage, corner) & visible, Point() - corner);
     };

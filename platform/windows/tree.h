@@ -67,7 +67,7 @@ void damageClient(WindowRecord &window, const Boxes &where, bool erase);
 // Pixels of the parent's client area that a window no longer covers.
 void uncover(WindowRecord &parent, const Boxes &where);
 // Drops what is hidden by now. True: there is something left to paint.
-bool isDamaged(WindowRecord &window);
+bool dropHiddenDamage(WindowRecord &window);
 
 // Moves a window with its children; the client area keeps its place in the window.
 void shift(WindowRecord &window, int dx, int dy);

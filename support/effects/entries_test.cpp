@@ -1,7 +1,6 @@
 #include "support/effects/entries.h"
 
 #include "platform/far_space.h"
-#include "platform/machine.h"
 #include "platform/machine_test_fixture.h"
 #include "support/effects/info.h"
 

@@ -2,7 +2,6 @@
 
 #include "platform/handle_table.h"
 #include "platform/machine.h"
-#include "support/effects/effect.h"
 
 namespace support {
 

@@ -3,7 +3,6 @@
 #include "platform/controls.h"
 #include "platform/controls/user_test_fixture.h"
 #include "platform/ini.h"
-#include "platform/metrics.h"
 #include "platform/surface.h"
 #include "platform/tasks.h"
 #include "support/look/dialog_look.h"

@@ -9,7 +9,6 @@
 #include "platform/machine.h"
 #include "platform/program.h"
 #include "platform/scenario/stage.h"
-#include "platform/text.h"
 
 #include <chrono>
 #include <ctime>

@@ -2,7 +2,6 @@
 
 #include "platform/fonts.h"
 
-#include <array>
 #include <cmath>
 #include <numbers>
 #include <vector>

@@ -13,7 +13,6 @@
 #include "platform/clock.h"
 #include "platform/drawing_log.h"
 #include "platform/files.h"
-#include "platform/input.h"
 #include "platform/machine.h"
 #include "platform/painting.h"
 #include "platform/surface.h"

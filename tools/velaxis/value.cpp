@@ -28,7 +28,7 @@ Value convert(CallRecord &call, std::string_view typeName, std::string_view text
     TypeCode type = 0;
     if (!findType(data::valueTypes, typeName, type) && !findType(data::constraintTypes, typeName, type) &&
         !findType(data::keywordTypes, typeName, type)) {
-        CDBSETPLERR(call, 8017, typeName);
+        CDBSETPLERR(call, errorNumber::noTerm, typeName);
         return noValue;
     }
     const Value given = TextToValue(call, text);

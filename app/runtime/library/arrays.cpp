@@ -117,8 +117,8 @@ Value dimensions(CallRecord &call, Value array) {
 
 // ---- Elements ----
 
-// Whether it holds raw elements of a size, or values. The error is recorded.
-bool isArrayOf(CallRecord &call, Value array, size_t rawSize) {
+// Raw elements of a size, or values when it is 0.
+bool requireArrayOf(CallRecord &call, Value array, size_t rawSize) {
     ArrayInfo info;
     if (!VALUEARRAYINFO(call, array, info)) return false;
     // Scripts take points as values, though arrays hold them as two numbers.
@@ -131,23 +131,23 @@ bool isArrayOf(CallRecord &call, Value array, size_t rawSize) {
 template<class Item>
 Item getItem(CallRecord &call, Value array, uint16_t, Span<uint16_t> numbers) {
     Item item{};
-    if (isArrayOf(call, array, sizeof item)) VALUEARRAYGET(call, &item, array, {Row(numbers)});
+    if (requireArrayOf(call, array, sizeof item)) VALUEARRAYGET(call, &item, array, {Row(numbers)});
     return item;
 }
 template<class Item>
 void setItem(CallRecord &call, Value array, Item item, uint16_t, Span<uint16_t> numbers) {
-    if (isArrayOf(call, array, sizeof item)) VALUEARRAYSET(call, array, {Row(numbers)}, &item);
+    if (requireArrayOf(call, array, sizeof item)) VALUEARRAYSET(call, array, {Row(numbers)}, &item);
 }
 
 Number getNumber(CallRecord &call, Value array, uint16_t, Span<uint16_t> numbers) {
     std::byte item[10] = {};
-    if (isArrayOf(call, array, sizeof item)) VALUEARRAYGET(call, item, array, {Row(numbers)});
+    if (requireArrayOf(call, array, sizeof item)) VALUEARRAYGET(call, item, array, {Row(numbers)});
     return loadNumber(item);
 }
 void setNumber(CallRecord &call, Value array, Number number, uint16_t, Span<uint16_t> numbers) {
     std::byte item[10];
     storeNumber(item, number);
-    if (isArrayOf(call, array, sizeof item)) VALUEARRAYSET(call, array, {Row(numbers)}, item);
+    if (requireArrayOf(call, array, sizeof item)) VALUEARRAYSET(call, array, {Row(numbers)}, item);
 }
 
 // The form in which an array holds a value.
@@ -163,12 +163,13 @@ bool toElement(Runtime &runtime, const ArrayInfo &info, Value value, std::byte *
 }
 
 Value getValue(CallRecord &call, Value array, uint16_t, Span<uint16_t> numbers) {
-    return isArrayOf(call, array, 0) ? VALUEARRAYGETVALUE(call, array, {Row(numbers)}) : engine::nullValue;
+    return requireArrayOf(call, array, 0) ? VALUEARRAYGETVALUE(call, array, {Row(numbers)})
+                                          : engine::nullValue;
 }
 void setValue(Runtime &runtime, Value array, Value value, uint16_t, Span<uint16_t> numbers) {
     ArrayInfo info;
     std::byte element[largestElement];
-    if (isArrayOf(runtime.call, array, 0) && VALUEARRAYINFO(runtime.call, array, info) &&
+    if (requireArrayOf(runtime.call, array, 0) && VALUEARRAYINFO(runtime.call, array, info) &&
         toElement(runtime, info, value, element))
         VALUEARRAYSET(runtime.call, array, {Row(numbers)}, element);
 }

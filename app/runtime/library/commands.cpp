@@ -1,7 +1,6 @@
 // Commands that act on the world around a book: other programs, time, and the files of books.
 #include "app/runtime/builtin.h"
 #include "app/runtime/engine_calls.h"
-#include "app/runtime/error_numbers.h"
 #include "app/runtime/library/programs.h"
 #include "app/runtime/machine/machine.h"
 #include "app/runtime/objects/object_calls.h"

@@ -19,17 +19,17 @@ using std::string_view;
 static constexpr struct {
     uint16_t error, word;
 } outcomes[] = {
-    {0, 0},                        // done
-    {errorNumber::noSuchFile, 0},  // see below
-    {8052, outcomeWord::readOnly}, // readOnly
-    {10, 0},                       // notWritten
-    {8066, 565},                   // atEnd
-    {8059, 0},                     // inUse
-    {8065, 0},                     // failed
-    {8053, 0},                     // tooManyOpen
-    {8057, 58},                    // badName
-    {8191, 0},                     // tooLong
-    {0, 63},                       // badPosition
+    {0, 0},                                // done
+    {errorNumber::noSuchFile, 0},          // see below
+    {8052, outcomeWord::readOnly},         // readOnly
+    {10, 0},                               // notWritten
+    {8066, 565},                           // atEnd
+    {8059, 0},                             // inUse
+    {8065, 0},                             // failed
+    {8053, 0},                             // tooManyOpen
+    {errorNumber::notAFileName, 58},       // badName
+    {engine::errorNumber::textTooLong, 0}, // tooLong
+    {0, 63},                               // badPosition
 };
 
 uint16_t errorOf(FileState state) {

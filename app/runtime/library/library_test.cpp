@@ -2,7 +2,6 @@
 #include "app/runtime/builtin.h"
 #include "app/runtime/runtime_test_fixture.h"
 #include "platform/clock.h"
-#include "platform/windows.h"
 
 namespace app {
 namespace {

@@ -9,7 +9,6 @@
 #include "engine/values/conversion.h"
 #include "engine/values/lists.h"
 #include "engine/values/numbers.h"
-#include "engine/values/points.h"
 #include "engine/values/strings.h"
 #include "platform/format.h"
 #include "platform/script_messages.h"

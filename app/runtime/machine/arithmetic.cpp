@@ -2,7 +2,6 @@
 #include "app/runtime/machine/arithmetic.h"
 
 #include "app/runtime/builtin.h"
-#include "platform/text.h"
 
 #include <cmath>
 

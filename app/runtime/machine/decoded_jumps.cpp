@@ -1,8 +1,6 @@
 // Jumps, and the comparisons that decide on them: both together are one cell.
 #include "app/runtime/machine/decoder_inside.h"
 
-#include <algorithm>
-
 namespace app {
 
 void Decoder::jumpIf(bool when, size_t target) {

@@ -5,7 +5,6 @@
 #include "engine/values/value.h"
 
 #include <algorithm>
-#include <cstring>
 
 namespace app {
 namespace {
@@ -242,7 +241,9 @@ void Decoder::decodeStep(const CodeStep &step) {
         return;
     }
     case Opcode::OP_LOAD_INDIRECT: {
-        const int size = operand(0) == 10 ? 8 : operand(0) == 94 ? 4 : numberSize;
+        const int size = operand(0) == engine::valueType::double_     ? 8
+                         : operand(0) == data::constraintType::float_ ? 4
+                                                                      : numberSize;
         const int32_t from = takePlace(2);
         emitResult(Operation::loadIndirect, size, from, size);
         return;

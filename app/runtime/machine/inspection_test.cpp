@@ -1,7 +1,6 @@
 #include "app/runtime/machine/inspection.h"
 
 #include "app/runtime/messages/object_handlers.h"
-#include "app/runtime/run_text.h"
 #include "app/runtime/runtime.h"
 #include "app/runtime/script_texts.h"
 #include "app/runtime/shell.h"

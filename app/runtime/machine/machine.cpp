@@ -8,8 +8,6 @@
 #include "data/lookup.h"
 #include "engine/clients/object_texts.h"
 #include "engine/scripts/breakpoints.h"
-#include "engine/values/conversion.h"
-#include "engine/values/objects.h"
 #include "platform/input.h"
 #include "platform/tasks.h"
 

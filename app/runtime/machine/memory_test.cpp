@@ -1,4 +1,3 @@
-#include "app/runtime/messages/outside_requests.h"
 #include "app/runtime/runtime_test_fixture.h"
 
 namespace app {

@@ -1,7 +1,6 @@
 // The machine does several steps at once where it can. Scripts by chance must mean the same in each way in
 // which they can be written or run.
 #include "app/runtime/messages/object_handlers.h"
-#include "app/runtime/run_text.h"
 #include "app/runtime/runtime.h"
 #include "app/runtime/script_texts.h"
 #include "app/runtime/shell.h"

@@ -9,7 +9,6 @@
 #include "data/builtins.h"
 #include "data/default-handlers.h"
 #include "data/lookup.h"
-#include "engine/values/conversion.h"
 #include "engine/values/lists.h"
 #include "engine/values/objects.h"
 #include "engine/values/strings.h"

@@ -3,7 +3,6 @@
 #include "app/runtime/messages/messages.h"
 #include "app/runtime/runtime.h"
 #include "data/default-handlers.h"
-#include "data/lookup.h"
 #include "engine/books/books.h"
 #include "engine/scripts/handler_cache.h"
 #include "engine/values/conversion.h"

@@ -2,7 +2,6 @@
 // how many arguments follow, and these. Objects of the system's own classes know one, the move, and refuse
 // the others.
 #include "app/runtime/builtin.h"
-#include "app/runtime/error_numbers.h"
 #include "app/runtime/objects/object_calls.h"
 #include "data/object-messages.h"
 #include "data/properties.h"

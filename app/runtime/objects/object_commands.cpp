@@ -1,7 +1,6 @@
 #include "app/runtime/objects/object_commands.h"
 
 #include "app/runtime/engine_calls.h"
-#include "app/runtime/error_numbers.h"
 #include "app/runtime/machine/machine.h"
 #include "app/runtime/objects/editing_commands.h"
 #include "app/runtime/objects/object_calls.h"

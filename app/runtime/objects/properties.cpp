@@ -555,7 +555,7 @@ constexpr auto routinesOfProperties = [] {
 
 // Each property comes in one form, and the engine writes and reads what it is given as such. A damaged script
 // may name another property than its routine is for.
-bool isServed(Runtime &runtime, uint16_t slot, uint16_t number) {
+bool requireServed(Runtime &runtime, uint16_t slot, uint16_t number) {
     if (number >= firstProperty && number <= lastProperty) {
         const Routines &routines = routinesOfProperties[number - firstProperty];
         if (routines.get == slot || routines.set == slot) return true;
@@ -570,7 +570,7 @@ struct Serving;
 template<uint16_t slot, class Result, class... Parameters, Result (*function)(Runtime &, Parameters...)>
 struct Serving<slot, function> {
     static Result call(Runtime &runtime, Parameters... parameters) {
-        if (!isServed(runtime, slot, std::get<sizeof...(Parameters) - 1>(std::tie(parameters...))))
+        if (!requireServed(runtime, slot, std::get<sizeof...(Parameters) - 1>(std::tie(parameters...))))
             return Result();
         return function(runtime, parameters...);
     }

@@ -5,7 +5,6 @@
 #include "app/runtime/objects/extension_properties.h"
 #include "app/runtime/objects/object_calls.h"
 #include "engine/values/conversion.h"
-#include "engine/values/objects.h"
 #include "engine/values/strings.h"
 
 namespace app {
@@ -16,7 +15,7 @@ using std::string_view;
 using Arguments = std::span<const Value>;
 
 // Palettes and bars are no objects of a book.
-bool canKeep(Runtime &runtime, Value object) {
+bool requireBookObject(Runtime &runtime, Value object) {
     constexpr uint16_t noUserProperties = 8247;
     if (isScreenElement(object)) CDBSETPLERR(runtime.call, noUserProperties, object);
     return !runtime.call.error;
@@ -52,7 +51,7 @@ std::optional<KnownProperty> knownProperty(Runtime &runtime, Value object, strin
 }
 
 Value get(Runtime &runtime, Value object, string_view name, Arguments arguments) {
-    if (!canKeep(runtime, object)) return engine::nullValue;
+    if (!requireBookObject(runtime, object)) return engine::nullValue;
     if (const auto known = knownProperty(runtime, object, name, arguments))
         return getExtensionProperty(runtime, object, known->description, known->index);
     std::string room;
@@ -64,7 +63,7 @@ Value get(Runtime &runtime, Value object, string_view name, Arguments arguments)
 
 // Each object of a list may take the new value by a handler of its own.
 void set(Runtime &runtime, Value objects, string_view name, Value value, Arguments arguments) {
-    if (!objects || !canKeep(runtime, objects)) return;
+    if (!objects || !requireBookObject(runtime, objects)) return;
     if (engine::isList(objects)) {
         const std::string kept(name);
         std::vector<Value> given{value};

@@ -189,7 +189,7 @@ namespace {
 
 // What can't be opened is found out before the old book is closed. `page` becomes the first one, unless
 // another is wanted.
-bool canOpen(Program &program, Viewer &viewer, const std::string &path, Reference &page) {
+bool tryToOpen(Program &program, Viewer &viewer, const std::string &path, Reference &page) {
     engine::CallRecord own;
     const Reference book(callWithRetry(program.runtime, own, CallKind::openBook,
                                        [&] { return CDBCREATEBOOKREF(own, path, viewer.instance); }));
@@ -213,7 +213,7 @@ Closing leaving(Program &program, Viewer &viewer) {
 
 bool openIntoViewer(Program &program, Viewer &viewer, const std::string &path, Reference page,
                     const Transition *transition) {
-    if (!path.empty() && !canOpen(program, viewer, path, page)) return false;
+    if (!path.empty() && !tryToOpen(program, viewer, path, page)) return false;
     engine::CallRecord own;
     const bool keepsMenu = CDBGETVALUE(own, viewer.book, property::keepMenuBar) != 0;
     const Place before{CDBFILEPATH(own, viewer.instance), CDBQUERYVALUE(own, viewer.page).layerId};

@@ -5,8 +5,6 @@
 #include "engine/editing/focus.h"
 #include "platform/machine.h"
 
-#include <algorithm>
-
 namespace app {
 namespace {
 

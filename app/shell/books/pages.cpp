@@ -21,7 +21,6 @@
 #include "engine/values/conversion.h"
 #include "engine/values/objects.h"
 #include "engine/values/strings.h"
-#include "platform/clock.h"
 #include "platform/painting.h"
 
 namespace app {

@@ -127,8 +127,8 @@ bool saveUnder(Program &program, Viewer &viewer, engine::CallRecord &own, const 
     };
     while (!callWithRetry(program.runtime, own, CallKind::saveBookAs, save)) {
         const bool exists = own.status == status::fileExists, isOlder = own.status == status::oldVersion;
-        if ((!exists && !isOlder) || (exists && copy.existing != Existing::ask) || (isOlder && how.force))
-            return false;
+        const bool asks = exists ? copy.existing == Existing::ask : isOlder && !how.force;
+        if (!asks) return false;
         const unsigned style = platform::MB_YESNO | platform::MB_ICONQUESTION;
         const int answer = exists ? showMessage(replaceQuestion, style | platform::MB_DEFBUTTON2, path)
                                   : showMessage(olderSaveQuestion, style, utilities::fileNameOf(path));

@@ -1,7 +1,6 @@
 // `store backgroundImage` and its like: the picture of a page goes into its book.
 #include "app/runtime/builtin.h"
 #include "app/runtime/engine_calls.h"
-#include "app/runtime/script_errors.h"
 #include "app/shell/dialogs/work_dialog.h"
 #include "engine/clients/object_texts.h"
 #include "engine/display/stored_images.h"

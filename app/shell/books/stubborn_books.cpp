@@ -24,7 +24,7 @@ bool canReachWindow(platform::Task task = {}) {
     return false;
 }
 
-bool wantsToLeaveByForce(Program &program) {
+bool offerLeavingByForce(Program &program) {
     constexpr uint16_t leaveAllTheSame = 7102;
     const unsigned style = platform::MB_YESNO | platform::MB_DEFBUTTON2 | platform::MB_ICONQUESTION;
     program.leaving.closedQuestions = 0;
@@ -46,12 +46,12 @@ bool leaveIfScriptsAgree(Program &program, const std::function<bool()> &tell) {
     const bool isAgain = leaving.refusedAt && platform::GetTickCount() - *leaving.refusedAt <= soon;
     leaving.closedQuestions = 0; // what a book wants to know first is always shown
     const bool agrees = tell();
-    if (agrees || leaving.isByForce || (isAgain && wantsToLeaveByForce(program))) return true;
+    if (agrees || leaving.isByForce || (isAgain && offerLeavingByForce(program))) return true;
     leaving.refusedAt = platform::GetTickCount();
     return false;
 }
 
-bool mayScriptAsk(Program &program) {
+bool letScriptAsk(Program &program) {
     if (!program.runtime.machine->isInScript()) return true;
     Leaving &leaving = program.leaving;
     if (!leaving.isCertain) {
@@ -62,7 +62,7 @@ bool mayScriptAsk(Program &program) {
             leaving.closedQuestions = 0;
         if (leaving.closedQuestions < few) return true;
         // While the program itself asks something, the user can't be asked this, too.
-        if (!program.hasBoxOpen && !(leaving.isWanted = wantsToLeaveByForce(program))) return true;
+        if (!program.hasBoxOpen && !(leaving.isWanted = offerLeavingByForce(program))) return true;
     }
     program.runtime.errors.leavesAll = true; // whatever script wants to go on, it ends
     engine::setSilentError(program.runtime.call);
@@ -100,7 +100,7 @@ bool bringBackWindow(Program &program) {
         EnableWindow(main.frame, true); // else a dialog has come back with it
     // Whoever reads Help, or answers a question to all programs, goes on.
     if (!IsWindowEnabled(platform::GetActiveWindow())) SetActiveWindow(main.frame);
-    return !isAgain || !(leaving.isWanted = wantsToLeaveByForce(program));
+    return !isAgain || !(leaving.isWanted = offerLeavingByForce(program));
 }
 
 } // namespace app

@@ -29,7 +29,7 @@ struct Leaving {
 bool leaveIfScriptsAgree(Program &program, const std::function<bool()> &tell);
 // A script wants to ask the user something. False, with the script ended: the user rather leaves, or must be
 // able to answer the program first.
-bool mayScriptAsk(Program &program);
+bool letScriptAsk(Program &program);
 // A question of a script was answered, or just closed. Whoever closes one after the other can't reach the
 // windows behind them, and may leave instead of the next.
 void questionHasGone(Program &program, bool isAnswered);

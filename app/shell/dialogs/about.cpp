@@ -7,7 +7,6 @@
 #include "platform/messages.h"
 #include "platform/monitors.h"
 #include "platform/system.h"
-#include "platform/text.h"
 #include "platform/windows.h"
 #include "utilities/texts.h"
 

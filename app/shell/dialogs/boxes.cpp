@@ -34,7 +34,7 @@ int showBox(uint16_t title, uint16_t text, unsigned style,
             std::span<const platform::FormatArgument> arguments) {
     Program &own = program();
     // While another program is waited for, nobody could answer.
-    if (own.hasBoxOpen || engine::CDBOLEWAITINGFORSERVER() || !mayScriptAsk(own)) return platform::IDCANCEL;
+    if (own.hasBoxOpen || engine::CDBOLEWAITINGFORSERVER() || !letScriptAsk(own)) return platform::IDCANCEL;
     own.hasBoxOpen = true;
     const std::string caption = title ? textOrNumber(title) : captionOfMessages(own);
     const platform::Window owner = ownerOfQuestions();

@@ -96,7 +96,7 @@ void returnKeyboard(Window before) {
 
 platform::DialogEnd askUser(Program &program, Window owner,
                             const std::function<platform::DialogEnd()> &show) {
-    if (!mayScriptAsk(program)) return {};
+    if (!letScriptAsk(program)) return {};
     Window focus = platform::GetFocus();
     if (!focus && program.viewers.active) focus = program.viewers.active->client; // the user works elsewhere
     const platform::DialogEnd end = [&] {

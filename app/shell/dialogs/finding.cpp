@@ -2,7 +2,6 @@
 
 #include "app/runtime/builtin.h"
 #include "app/runtime/objects/editing_commands.h"
-#include "app/runtime/objects/object_calls.h"
 #include "app/runtime/script_errors.h"
 #include "app/shell/books/pages.h"
 #include "app/shell/dialogs/boxes.h"
@@ -17,12 +16,9 @@
 #include "engine/values/objects.h"
 #include "engine/values/strings.h"
 #include "platform/controls.h"
-#include "platform/input.h"
 #include "platform/metrics.h"
 #include "platform/windows.h"
 #include "utilities/texts.h"
-
-#include <algorithm>
 
 namespace app {
 

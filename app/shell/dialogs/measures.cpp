@@ -6,17 +6,15 @@
 #include <cctype>
 
 namespace app {
-namespace {
 
 char decimalSign() {
     const std::string sign = platform::GetProfileString("intl", "sDecimal", ".");
     return sign.empty() ? '.' : sign[0];
 }
-int rounded(int value, int step) {
+
+static int rounded(int value, int step) {
     return (value + step / 2) / step * step;
 }
-
-} // namespace
 
 std::optional<int> MeasureTextToUnits(std::string_view text, bool isMetric) {
     if (text.starts_with('+')) text.remove_prefix(1);

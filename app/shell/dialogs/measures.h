@@ -8,6 +8,7 @@
 
 namespace app {
 
+char decimalSign();
 // Nothing for what is no length, or longer than 32,767 units. An empty text is 0.
 std::optional<int> MeasureTextToUnits(std::string_view text, bool isMetric);
 std::string UnitsToMeasureText(int units, bool isMetric);

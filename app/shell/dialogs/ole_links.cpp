@@ -1,9 +1,7 @@
 // The dialog Links: what the objects of a page are linked to, and how they are kept up to date.
 #include "app/shell/dialogs/boxes.h"
-#include "app/shell/dialogs/dialogs.h"
 #include "app/shell/dialogs/ole_dialogs.h"
 #include "platform/common_dialogs.h"
-#include "platform/contexts.h"
 #include "platform/controls.h"
 #include "platform/fonts.h"
 #include "platform/ole_classes.h"

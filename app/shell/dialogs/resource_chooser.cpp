@@ -15,7 +15,6 @@
 #include "engine/resources/resources.h"
 #include "engine/status.h"
 #include "engine/values/conversion.h"
-#include "platform/colours.h"
 #include "platform/common_dialogs.h"
 #include "platform/contexts.h"
 #include "platform/controls.h"

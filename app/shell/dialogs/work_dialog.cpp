@@ -1,7 +1,6 @@
 #include "app/shell/dialogs/work_dialog.h"
 
 #include "app/shell/messages.h"
-#include "platform/input.h"
 #include "platform/system.h"
 #include "platform/windows.h"
 

@@ -25,8 +25,6 @@
 #include "platform/windows.h"
 #include "utilities/files.h"
 
-#include <cstring>
-
 namespace app {
 namespace {
 

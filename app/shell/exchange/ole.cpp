@@ -6,7 +6,6 @@
 #include "app/shell/dialogs/ole_dialogs.h"
 #include "app/shell/input/cursors.h"
 #include "app/shell/menus/menu_commands.h"
-#include "app/shell/messages.h"
 #include "data/commands.h"
 #include "data/default-handlers.h"
 #include "engine/editing/undo.h"
@@ -17,7 +16,6 @@
 #include "engine/values/strings.h"
 #include "platform/menus.h"
 #include "platform/ole_classes.h"
-#include "platform/text.h"
 
 namespace app {
 

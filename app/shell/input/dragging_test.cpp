@@ -1,7 +1,6 @@
 // Objects that readers drag onto others.
 #include "app/shell/program_test_fixture.h"
 
-#include "app/shell/viewers/windows.h"
 #include "engine/resources/resource_values.h"
 #include "engine/resources/resources.h"
 #include "platform/painting.h"

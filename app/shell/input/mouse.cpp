@@ -303,7 +303,10 @@ void MouseMachine::obey(Program &program, Viewer &viewer, Input input) {
         press(program, viewer, input, page);
         told_ = 0;
     } else if (input.message == platform::WM_MOUSEMOVE) {
-        awaited_ ? drag(program, viewer, page) : static_cast<void>(moveTo(program, viewer, page));
+        if (awaited_)
+            drag(program, viewer, page);
+        else
+            moveTo(program, viewer, page);
     } else if (input.message == platform::WM_NCMOUSEMOVE) {
         if (!awaited_) leave(program, viewer, page);
     } else if (input.message == awaited_) {

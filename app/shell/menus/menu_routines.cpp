@@ -95,7 +95,7 @@ struct Target {
     }
 };
 
-bool isShort(Runtime &runtime, std::string_view text) {
+bool requireShort(Runtime &runtime, std::string_view text) {
     constexpr uint16_t tooLong = 8020;
     if (text.size() <= longestText) return true;
     const std::string message = platform::wsprintf(textOrNumber(tooLong), int{longestText}, text);
@@ -135,7 +135,7 @@ void addMenu(Runtime &runtime, std::string_view name, std::string_view alias, Va
     constexpr uint16_t mostMenus = 60;
     const Target target(runtime, level);
     const Menu menu = target.menu(menus);
-    if (!menu || !isShort(runtime, name)) return;
+    if (!menu || !requireShort(runtime, name)) return;
     if (position > mostMenus) return CDBSETPLERR(runtime.call, tooManyMenus);
     MenuBar &bar = target.bar();
     const int count = GetMenuItemCount(menu);
@@ -162,7 +162,7 @@ void addMenuItem(Runtime &runtime, std::string_view text, std::string_view alias
     if (!menu) return;
     const int count = GetMenuItemCount(menu);
     if (count >= mostItems) return CDBSETPLERR(runtime.call, tooManyMenus);
-    if (!isShort(runtime, text) || !isShort(runtime, alias)) return;
+    if (!requireShort(runtime, text) || !requireShort(runtime, alias)) return;
     const bool isAppended = !position || position > count;
     const bool beginsColumn = isAppended && count && count % rowsOfColumn == 0;
     MenuEntry entry = entryFor(text, alias, help);

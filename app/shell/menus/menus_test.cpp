@@ -4,7 +4,6 @@
 #include "data/records.h"
 #include "platform/menus.h"
 #include "platform/painting.h"
-#include "platform/windows.h"
 
 #include <filesystem>
 #include <map>

@@ -1,6 +1,5 @@
 #include "app/shell/viewers/auto_close.h"
 
-#include "app/shell/messages.h"
 #include "app/shell/viewers/viewer_windows.h"
 #include "data/default-handlers.h"
 #include "platform/input.h"

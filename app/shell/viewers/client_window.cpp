@@ -12,8 +12,6 @@
 #include "app/shell/viewers/windows.h"
 #include "data/default-handlers.h"
 #include "engine/values/objects.h"
-#include "platform/images.h"
-#include "platform/input.h"
 #include "platform/wheel.h"
 #include "platform/windows.h"
 

@@ -17,9 +17,7 @@
 #include "data/default-handlers.h"
 #include "engine/display/display_state.h"
 #include "engine/ole/server_notices.h"
-#include "platform/input.h"
 #include "platform/menus.h"
-#include "platform/metrics.h"
 #include "platform/painting.h"
 #include "platform/windows.h"
 #include "utilities/help_context.h"
@@ -58,7 +56,7 @@ void tellShown(Program &own, Viewer &viewer, bool isShown) {
     tell(own, viewer, message::WindowShown, viewer.page, arguments);
 }
 
-void hasChangedSize(Program &own, Viewer &viewer) {
+void noticeFrameSize(Program &own, Viewer &viewer) {
     const platform::Size size = GetWindowRect(viewer.frame).size();
     layOut(viewer);
     noticeTileSize(own, viewer);
@@ -181,7 +179,7 @@ platform::LResult frameProcedure(Window window, unsigned number, WParam wParam, 
     switch (number) {
     case platform::WM_SIZE:
         if (wParam == platform::SIZE_RESTORED || wParam == platform::SIZE_MAXIMIZED)
-            hasChangedSize(own, *viewer);
+            noticeFrameSize(own, *viewer);
         noticeState(own, *viewer);
         return 0;
     case platform::WM_DDE_INITIATE:

@@ -4,7 +4,6 @@
 
 #include "app/runtime/builtin.h"
 #include "app/runtime/library/system_property_names.h"
-#include "app/shell/dialogs/boxes.h"
 #include "app/shell/messages.h"
 #include "app/shell/viewers/painting.h"
 #include "app/shell/viewers/placement.h"
@@ -14,7 +13,6 @@
 #include "engine/clients/after_call.h"
 #include "engine/values/conversion.h"
 #include "engine/values/lists.h"
-#include "engine/values/points.h"
 #include "platform/controls.h"
 #include "platform/metrics.h"
 #include "platform/painting.h"

@@ -9,7 +9,6 @@
 #include "data/default-handlers.h"
 #include "engine/books/navigation.h"
 #include "engine/values/dates.h"
-#include "platform/colours.h"
 #include "platform/controls.h"
 #include "platform/drawing.h"
 #include "platform/fonts.h"

@@ -1,13 +1,11 @@
 #include "app/shell/viewers/transitions.h"
 
 #include "app/runtime/builtin.h"
-#include "app/runtime/error_numbers.h"
 #include "app/shell/books/pages.h"
 #include "app/shell/viewers/painting.h"
 #include "engine/display/paint_pass.h"
 #include "engine/status.h"
 #include "engine/values/conversion.h"
-#include "engine/values/objects.h"
 #include "platform/drawing.h"
 #include "platform/input.h"
 #include "platform/painting.h"

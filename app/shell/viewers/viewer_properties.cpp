@@ -142,13 +142,13 @@ bool setPosition(Program &program, Viewer &viewer, Value value) {
     if (place) moveTo(viewer, *place);
     return place.has_value();
 }
-bool isSize(Program &program, Point size) {
+bool requireSize(Program &program, Point size) {
     const int least = std::min(size.x, size.y);
     return least >= 0 || refuse(program, outsideSizes, int32_t{least});
 }
 bool setSize(Program &program, Viewer &viewer, Value value) {
     const auto size = pointFrom(program, value);
-    if (!size || !isSize(program, *size)) return false;
+    if (!size || !requireSize(program, *size)) return false;
     resize(viewer, {size->x, size->y});
     return true;
 }
@@ -163,7 +163,7 @@ bool setBounds(Program &program, Viewer &viewer, Value value) {
 }
 bool setClientSize(Program &program, Viewer &viewer, Value value) {
     const auto size = pointFrom(program, value);
-    if (!size || !isSize(program, *size)) return false;
+    if (!size || !requireSize(program, *size)) return false;
     const Point client = toPixels(*size);
     fitClient(viewer, {client.x, client.y});
     return true;

@@ -1,12 +1,10 @@
 // What windows tell scripts, and what becomes of the wishes of the user and of the system.
 #include "app/shell/dialogs/dialogs.h"
-#include "app/shell/messages.h"
 #include "app/shell/program_test_fixture.h"
 #include "app/shell/viewers/returned_messages.h"
 #include "data/default-handlers.h"
 #include "platform/controls.h"
 #include "platform/host.h"
-#include "platform/input.h"
 #include "platform/text.h"
 #include "platform/windows.h"
 

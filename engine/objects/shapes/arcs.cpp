@@ -2,7 +2,6 @@
 #include "engine/display/painting.h"
 #include "engine/display/record_styles.h"
 #include "engine/objects/drawing_style.h"
-#include "engine/objects/object_geometry.h"
 #include "engine/objects/object_handles.h"
 #include "engine/objects/object_points.h"
 #include "engine/objects/object_transforms.h"

@@ -87,7 +87,8 @@ int handleCode(const Line &line) {
     return finishCorner(line);
 }
 
-int hasTwoPoints(Request<Line> line) {
+// A line has two points.
+int refuseVertex(Request<Line> line) {
     return line.fail(status::unknownProperty);
 }
 
@@ -101,8 +102,8 @@ constexpr MessageAnswer lineMessages[] = {
     answer<objectMessage::dragStep, dragStep<false>>,
     answer<objectMessage::dragStartCentred, dragStart<true>>,
     answer<objectMessage::dragStepCentred, dragStep<true>>,
-    answer<objectMessage::deleteVertex, hasTwoPoints>,
-    answer<objectMessage::insertVertex, hasTwoPoints>,
+    answer<objectMessage::deleteVertex, refuseVertex>,
+    answer<objectMessage::insertVertex, refuseVertex>,
 };
 constexpr PropertyAccess lineProperties[] = {has<property::handleCode, handleCode, setHandleCode>};
 

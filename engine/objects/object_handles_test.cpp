@@ -1,12 +1,9 @@
-#include "engine/objects/object_geometry.h"
+#include "engine/objects/object_handles.h"
 
 #include "engine/display/hit_testing.h"
-#include "engine/objects/object_handles.h"
 #include "engine/objects/object_transforms.h"
 #include "engine/objects/page_test_fixture.h"
 #include "engine/objects/shapes/curve_lines.h"
-
-#include <map>
 
 namespace engine {
 namespace {
