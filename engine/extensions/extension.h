@@ -5,8 +5,8 @@
 //     g++ -std=gnu++20 -O2 -fPIC -shared -fno-gnu-unique -iquote SOURCES -I SOURCES/build/generated
 //       lamp.cpp -L SOURCES/build/bin -l:QV40BAS.so -o LAMP.QVX
 //
-// It lies beside the program or in a folder that the user has listed in host.ini, and a script adds it to a
-// book:
+// It lies beside the program or in a folder that the user has listed in host.ini (`bookfile make` doesn't look
+// there), and a script adds it to a book:
 //
 //     add extension "lamp.qvx"
 //
@@ -43,7 +43,7 @@
 //     const platform::ModuleRegistration library{
 //         {.name = "LAMP", .fileName = "LAMP.QVX", .entries = {{"QVXInit", QVXInit}}}};
 //
-// Scripts then draw lamps, and know them as they know all objects:
+// Other scripts then draw lamps, and know them as they know all objects:
 //
 //     draw lamp from 1000,1000 to 2000,2000
 //     level of lamp "hall" = 3

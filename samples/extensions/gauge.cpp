@@ -2,6 +2,9 @@
 // measure.
 //
 //     add extension "gauge.qvx"
+//
+// Other scripts then draw them:
+//
 //     draw gauge from 1000,1000 to 3000,2500
 //     level of gauge "boiler" = 70; label of gauge "boiler" = "bar"
 //     needleColor of gauge "boiler" = 240,50,100; marks of gauge "boiler" = "30,80"
