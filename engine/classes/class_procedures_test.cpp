@@ -5,7 +5,7 @@
 namespace engine {
 namespace {
 
-// Like the example of docs/object-classes.md: a lamp has a level from 0 to 3, and a label.
+// A lamp has a level from 0 to 3, and a label.
 struct Lamp {
     data::Stored<uint32_t> id;
     Near<void> label;

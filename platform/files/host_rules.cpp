@@ -159,7 +159,7 @@ HostPlaces::HostPlaces(const HostRules &rules, const std::string &settings, cons
 
     add(open, {home, "/run/media", session, temporary, build + "/played"});
     if (build != sources) add(open, {sources}); // but not a build right there
-    follow(open, documentsFolder());
+    follow(open, documentsFolder()); // the folder in which they lie may be on a disk that doesn't answer
     // What comes now is needed at the start, so its links are followed to their end.
     for (const Drive &drive : rules.drives) add(open, {drive.folder, followLinks(drive.folder)});
 
