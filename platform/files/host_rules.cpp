@@ -10,6 +10,7 @@
 #include "platform/text.h"
 
 #include <algorithm>
+#include <cerrno>
 #include <climits>
 #include <cstdlib>
 #include <filesystem>
@@ -126,7 +127,7 @@ std::string followLinks(const std::string &host) {
             std::free(real);
             return path == "/" ? "" : path;
         }
-        if (path.find('/') == path.npos) break;
+        if (errno == ELOOP || path.find('/') == path.npos) break; // it may lead into itself
         const std::string next = targetOf(path);
         if (next == path) break;
         path = next;

@@ -91,6 +91,7 @@ TEST_F(HostRulesTest, ClosedIsWhatDecidesOnWhatRuns) {
     link("Documents/gitconfig", ".gitconfig"); // by way of another link
     link(home, "other");
     link(home + "/other/dotfiles/zshrc", ".zshrc");
+    link("self/new", "self"); // into itself
     // Another disk may never answer, so its links aren't read.
     link("/proc/self/root" + home + "/songs", ".songs");
     std::ofstream(home + "/config/user-dirs.dirs") << "XDG_DOCUMENTS_DIR=\"$HOME/Documents/\"\n";
@@ -114,6 +115,7 @@ TEST_F(HostRulesTest, ClosedIsWhatDecidesOnWhatRuns) {
                                 libraries + "/books/new.txt",
                                 "/data/scores.ini",
                                 home + "/songs/new.txt",
+                                home + "/self",
                                 "/srv/books/book.qvn",
                                 "/home2/me/book.qvn",
                                 "/media/me/stick/book.qvn",
