@@ -64,12 +64,8 @@ int hiddenFrame(const WindowRecord &window) {
 
 TopWindow describe(WindowRecord &window) {
     const std::string &name = window.windowClass->data.name;
-    // A question stays when the window that asks is hidden, and goes with what is still there.
-    const WindowRecord *owner = findWindow(window.owner);
-    while (owner && !owner->isVisible()) owner = findWindow(owner->owner);
     TopWindow top;
     top.window = window.window;
-    if (owner) top.owner = owner->window;
     top.place = window.rect;
     top.kind = window.isChild() || name == menuClass      ? TopWindow::loose
                : window.windowClass->atom == DIALOG_CLASS ? TopWindow::dialog
@@ -85,7 +81,11 @@ TopWindow describe(WindowRecord &window) {
     top.isMaximised = window.style & WS_MAXIMIZE || (window.isIconic() && window.wasMaximised);
     top.isActive = window.window == tree().active;
     top.isOnTop = window.extendedStyle & WS_EX_TOPMOST;
+    const WindowRecord *owner = findWindow(window.owner);
     top.isModal = owner && owner->style & WS_DISABLED && !(window.style & WS_DISABLED);
+    // A question stays when the window that asks is hidden, and goes with what is still there.
+    while (owner && !owner->isVisible()) owner = findWindow(owner->owner);
+    if (owner) top.owner = owner->window;
     top.isSizable = window.style & WS_THICKFRAME;
     top.icon = window.icon();
     top.title = toUtf8(window.text);
