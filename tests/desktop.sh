@@ -309,6 +309,22 @@ to handle enterBook
   ask "Who?"
   caption of mainWindow = it
 end
+to handle keyDown
+  linkDLL "USER"
+    WORD setClock = SetTimer(WORD,WORD,WORD,DWORD)
+  end
+  translateWindowMessage for windowHandle of mainWindow
+    before 275 send alarm
+  end
+  get setClock(windowHandle of mainWindow, 1, 500, 0)
+  activate viewer "tools"
+  ask "When?"
+  caption of mainWindow = "answered"
+end
+to handle alarm
+  untranslateAllWindowMessages for windowHandle of mainWindow
+  request "Time is up"
+end
 END
 "$4" make book.qvn book.txt
 xdotool search --name '^other$' windowactivate --sync
@@ -321,6 +337,21 @@ xdotool key a n n Return
 title=ann
 soon found
 soon has_keyboard
+
+# A tool window asks, and an alarm above it: both come back with the book.
+asks() { [ "$(xdotool search --onlyvisible --name '^Quorvane$' | wc -l)" = "$1" ] && is_modal; }
+xdotool key a
+soon asks 2
+xdotool windowminimize "$window"
+soon is_away
+xdotool windowactivate "$window"
+soon asks 2
+shot alarm
+xdotool key Return
+soon asks 1
+xdotool key Return
+soon title_is answered
+xdotool windowactivate --sync "$window"
 xdotool key alt+F4
 soon is_modal
 xdotool key n

@@ -135,16 +135,19 @@ TEST_F(DamagedPages, OpenOrAreRefused) {
     const std::vector<Place> records = recordsIn(sound);
     ASSERT_GT(records.size(), 50u);
 
-    // One wrong class is enough.
+    // One wrong class is enough, of an object or of the page itself.
     const auto classAt = [](Bytes &book, const Place &record) -> data::Stored<uint16_t> & {
         return reinterpret_cast<data::Stored<uint16_t> *>(&book[record.at])[-1];
     };
-    Bytes picture = sound;
-    const auto polygon = std::ranges::find_if(
-        records, [&](const Place &record) { return classAt(picture, record) == objectClass::Polygon; });
-    classAt(picture, *polygon) = objectClass::Picture;
-    write(picture);
-    EXPECT_EQ(examineBook(call, "C:\\DAMAGED.QVN").faults.size(), 1u);
+    for (const auto &[was, becomes] : {std::pair{objectClass::Polygon, objectClass::Picture},
+                                       std::pair{objectClass::Page, objectClass::Background}}) {
+        Bytes damaged = sound;
+        const auto record =
+            std::ranges::find_if(records, [&](const Place &place) { return classAt(damaged, place) == was; });
+        classAt(damaged, *record) = becomes;
+        write(damaged);
+        EXPECT_EQ(examineBook(call, "C:\\DAMAGED.QVN").faults.size(), 1u) << was;
+    }
 
     int opened = 0;
     for (unsigned seed = 0; seed < 400; ++seed) {

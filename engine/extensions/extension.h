@@ -5,6 +5,8 @@
 //     g++ -std=gnu++20 -O2 -fPIC -shared -fno-gnu-unique -iquote SOURCES -I SOURCES/build/generated
 //       lamp.cpp -L SOURCES/build/bin -l:QV40BAS.so -o LAMP.QVX
 //
+// Build it anew after each update of Quorvane: one that was made for other headers can end the program.
+//
 // It lies beside the program or in a folder that the user has listed in host.ini (`bookfile make` doesn't look
 // there), and a script adds it to a book:
 //

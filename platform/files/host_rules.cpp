@@ -10,6 +10,7 @@
 #include "platform/text.h"
 
 #include <algorithm>
+#include <cerrno>
 #include <climits>
 #include <cstdlib>
 #include <filesystem>
@@ -38,6 +39,13 @@ bool isAbsolute(const std::string &path) {
 
 std::string folderOf(const std::string &host) {
     return host.substr(0, host.rfind('/'));
+}
+
+// By its words, without . and .. in it; the root is empty.
+std::string plain(const std::string &host) {
+    std::string path = std::filesystem::path(host).lexically_normal();
+    if (path.ends_with('/')) path.pop_back();
+    return path;
 }
 
 // What the host's user can start, and the libraries of that, which need no mark.
@@ -71,7 +79,7 @@ std::string behindFirstLink(const std::string &host) {
         if (statx(AT_FDCWD, place.c_str(), flags, STATX_TYPE, &facts)) break;
         if (S_ISLNK(facts.stx_mode)) return targetOf(place) + host.substr(place.size());
         const bool isDisk = facts.stx_attributes & STATX_ATTR_MOUNT_ROOT;
-        if (isDisk && !(followLinks(homeFolder()) + '/').starts_with(place + '/')) break;
+        if (isDisk && !(followLinks(homeFolder()) + '/').starts_with(plain(place) + '/')) break;
     }
     return "";
 }
@@ -126,7 +134,7 @@ std::string followLinks(const std::string &host) {
             std::free(real);
             return path == "/" ? "" : path;
         }
-        if (path.find('/') == path.npos) break;
+        if (errno == ELOOP || path.find('/') == path.npos) break; // it may lead into itself
         const std::string next = targetOf(path);
         if (next == path) break;
         path = next;
@@ -179,11 +187,12 @@ void HostPlaces::follow(Kind kind, const std::string &host) {
     constexpr int mostLinks = 40;
     std::string next = host;
     for (int links = 0; links <= mostLinks && !next.empty(); ++links) {
-        std::string place = std::filesystem::path(next).lexically_normal();
-        if (place.ends_with('/')) place.pop_back();
+        const std::string place = plain(next);
         Kind &known = places_[kind == kept ? place + '/' : place]; // closed at first
         known = std::max(known, kind);
-        next = behindFirstLink(place);
+        // Behind a link .. leads up from where that leads. What isn't read has only its words.
+        const std::string behind = behindFirstLink(next);
+        next = behind.empty() && next != place ? place : behind;
     }
 }
 

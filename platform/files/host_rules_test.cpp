@@ -73,7 +73,8 @@ TEST_F(HostRulesTest, NoCallChangesWhatDecidesOnPrograms) {
 TEST_F(HostRulesTest, ClosedIsWhatDecidesOnWhatRuns) {
     const std::string home = folder(), sources = QV_SOURCES, build = QV_BUILD,
                       session = "/run/user/" + std::to_string(getuid());
-    for (const char *made : {"dotfiles", "plans", "config", ".books", ".cloud", "extensions"})
+    for (const char *made :
+         {"dotfiles", "dotfiles/parts", "plans", "config", ".books", ".cloud", "extensions"})
         mkdir((home + '/' + made).c_str(), 0700);
     link("dotfiles/bashrc", ".bashrc");
     link("../dotfiles/autostart", "config/autostart");
@@ -91,6 +92,11 @@ TEST_F(HostRulesTest, ClosedIsWhatDecidesOnWhatRuns) {
     link("Documents/gitconfig", ".gitconfig"); // by way of another link
     link(home, "other");
     link(home + "/other/dotfiles/zshrc", ".zshrc");
+    link("dotfiles/parts", "parts");
+    link("/usr/.." + home + "/parts/../profile", ".bash_profile"); // up again behind a link
+    link("/srv/plans", "away");
+    link("absent/../away/zprofile", ".zprofile"); // when somebody makes that folder
+    link("self/new", "self");                     // into itself
     // Another disk may never answer, so its links aren't read.
     link("/proc/self/root" + home + "/songs", ".songs");
     std::ofstream(home + "/config/user-dirs.dirs") << "XDG_DOCUMENTS_DIR=\"$HOME/Documents/\"\n";
@@ -114,6 +120,7 @@ TEST_F(HostRulesTest, ClosedIsWhatDecidesOnWhatRuns) {
                                 libraries + "/books/new.txt",
                                 "/data/scores.ini",
                                 home + "/songs/new.txt",
+                                home + "/self",
                                 "/srv/books/book.qvn",
                                 "/home2/me/book.qvn",
                                 "/media/me/stick/book.qvn",
@@ -150,6 +157,8 @@ TEST_F(HostRulesTest, ClosedIsWhatDecidesOnWhatRuns) {
                                   home + "/dotfiles/bashrc",
                                   home + "/dotfiles/vimrc",
                                   home + "/dotfiles/zshrc",
+                                  home + "/dotfiles/profile",
+                                  "/srv/plans/zprofile",
                                   home + "/.cloud/gitconfig",
                                   "/data/far/new.txt",
                                   home + "/dotfiles/autostart/new.desktop",

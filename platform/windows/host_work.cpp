@@ -66,7 +66,6 @@ TopWindow describe(WindowRecord &window) {
     const std::string &name = window.windowClass->data.name;
     TopWindow top;
     top.window = window.window;
-    top.owner = window.owner;
     top.place = window.rect;
     top.kind = window.isChild() || name == menuClass      ? TopWindow::loose
                : window.windowClass->atom == DIALOG_CLASS ? TopWindow::dialog
@@ -82,8 +81,11 @@ TopWindow describe(WindowRecord &window) {
     top.isMaximised = window.style & WS_MAXIMIZE || (window.isIconic() && window.wasMaximised);
     top.isActive = window.window == tree().active;
     top.isOnTop = window.extendedStyle & WS_EX_TOPMOST;
-    const WindowRecord *const owner = findWindow(window.owner);
+    const WindowRecord *owner = findWindow(window.owner);
     top.isModal = owner && owner->style & WS_DISABLED && !(window.style & WS_DISABLED);
+    // A question stays when the window that asks is hidden, and goes with what is still there.
+    while (owner && !owner->isVisible()) owner = findWindow(owner->owner);
+    if (owner) top.owner = owner->window;
     top.isSizable = window.style & WS_THICKFRAME;
     top.icon = window.icon();
     top.title = toUtf8(window.text);

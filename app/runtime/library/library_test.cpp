@@ -45,6 +45,7 @@ TEST_F(LibraryTest, Operators) {
         {"5 bitShiftLeft -1", "2"},
         {"-8 bitShiftRight 1", "-4"},
         {"-1 bitShiftRight 40", "-1"},
+        {"5 bitShiftRight 33", "0"},
         {"4294967297 bitAnd 3", "1"},
     });
 }
@@ -87,7 +88,7 @@ TEST_F(LibraryTest, Mathematics) {
     });
     runAll({{"local STACK s\ns = 1, 2, 3\nreturn sum(s, 4)", "10"},
             {"local STACK s\nreturn sum(s)", "error 8043: Wrong number of vertices for this object."},
-            {"local a\nseed 7\na = random(1000)\nseed 7\nreturn a = random(1000)", "true"}});
+            {"local a\nseed 5\na = random(1000)\nreturn a && random(1000)", "157 865"}});
 }
 
 TEST_F(LibraryTest, Finance) {
