@@ -2,6 +2,8 @@
 
 #include "platform/clock.h"
 #include "platform/controls/user_test_fixture.h"
+#include "platform/drawing_log.h"
+#include "platform/fonts.h"
 #include "platform/machine.h"
 #include "platform/menus/menu_look.h"
 #include "platform/message_log.h"
@@ -373,6 +375,25 @@ TEST_F(MenuTest, OnlyAltOpensMenus) {
     for (Message message; PeekMessage(message, {}, 0, 0, PM_REMOVE);)
         if (message.number != WM_SYSKEYDOWN || message.wParam != VK_BACK) DispatchMessage(message);
     EXPECT_FALSE(opens());
+}
+
+TEST_F(MenuTest, NamesAreShownWholeAndChecksBeforeThem) {
+    CheckMenuItem(edit_, 201, MF_CHECKED);
+    const Window window = this->window();
+    const DeviceContext context = GetDC(window);
+    const auto paint = [&](Menu menu, const MenuLayout &layout, bool isBar) {
+        const DrawingLog log;
+        paintMenu({context, window, menu, layout, {}, isBar, -1});
+        std::string shown;
+        for (const DrawingCall &call : log.calls()) {
+            if (call.name == std::string_view("BitBlt")) shown += "check ";
+            if (call.box.width() >= GetTextExtent(context, call.text).width) shown += call.text;
+        }
+        return shown;
+    };
+    EXPECT_EQ(paint(bar_, layOutBar(bar_, window, 400), true), "FileEditHelp");
+    EXPECT_EQ(paint(edit_, layOutPopup(edit_, window), false), "check CopyPaste");
+    ReleaseDC(window, context);
 }
 
 TEST_F(MenuTest, LongPopupsGoOnInAnotherColumn) {
