@@ -171,6 +171,7 @@ TEST_F(ModulesTest, ScriptsCallTheSystemWithPlainWords) {
     EXPECT_EQ(call("SendMessage", {edit, EM_REPLACESEL, 0, buffer}), 0);
     write("\x02\0"sv);
     EXPECT_EQ(call("SendMessage", {edit, EM_GETLINE, 0, buffer}), 2);
+    EXPECT_EQ(call("GetWindowLong", {window, GWL_STYLE}) & WS_POPUP, WS_POPUP);
     call("GetWindowRect", {window, buffer});
     EXPECT_EQ(std::memcmp(blockBytes(block).data(), "\x01\0\x02\0\x1F\0\x2A\0", 8), 0);
     write("key\0"sv);

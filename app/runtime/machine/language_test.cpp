@@ -42,6 +42,7 @@ TEST_F(RuntimeTest, ChangesPartsOfWhatVariablesHold) {
         // Nobody has set them, so there is nothing that could be a wrong date.
         {"system DATE day\nsystem COLOR paint\nreturn day = null and paint = null", "true"},
         {"r = \"\"\nstep i from 1 to 2 by 0.5\n put i & \" \" after r\nend\nreturn r & i", "1 1.5 2 2.5"},
+        {"local LONG s\ns = -4\nr = \"\"\nstep i from 9 to 1 by s\n put i after r\nend\nreturn r", "951"},
         {"r = \"\"\nstep i from 2147483646 to 2147483647\n put \"x\" after r\nend\nreturn r", "xx"},
     };
     for (const auto &test : cases) EXPECT_EQ(run(test.statements), test.answer) << test.statements;
