@@ -179,11 +179,17 @@ TEST_F(Fields, LetReadersChooseFromLists) {
             lines.push_back(STACKELEMENT(call, all, i).integer());
         return lines;
     };
+    const auto ink = [&] { // in the first letter
+        CDBSYNCSCREENS(call, client);
+        return platform::screenSurface().pixel(3, 8);
+    };
+    EXPECT_EQ(ink(), 0u);
     for (const int row : {0, 2}) {
         send(list, objectMessage::buttonDown, at(0, row));
         send(list, objectMessage::buttonUp, at(0, row));
     }
     EXPECT_EQ(chosen(), (std::vector<int>{1, 3}));
+    EXPECT_EQ(ink(), 0xFFFFFFu) << "the line is black now";
     set(list, property::fieldtype, singleSelect);
     EXPECT_EQ(chosen(), std::vector<int>());
     set(list, property::textalignment, textAlignment::center); // lists stay at the left

@@ -16,6 +16,7 @@ TEST(TextPatterns, FindWhatTheyMean) {
         {"cat", "The Cat sat", exact, -1, -1},
         {"\xE9", "caf\xC9", plain, 3, 4},
         {"cat", "concatenate cat", words, 12, 15},
+        {"ann", "Anna", words, -1, -1},
         {"c?t", "a cot", plain, 2, 5},
         {"c?t", "c t cut", words, 4, 7},
         {"^p", "one\r\ntwo", plain, 3, 5},
