@@ -8,7 +8,8 @@ size 800 600
 script draw rectangle from 200,200 to 900,900; add extension "gauge.qvx"; add extension "gauge.qvx"
 expect "true GAUGE.QVX gauge 0" isExtensionAdded("gauge.qvx") && queryAddedExtension() && queryObject("gauge.qvx") && extensionRefCount("gauge.qvx")
 script sysRgbFill = 250,240,200; draw gauge from 1000,1000 to 4000,3000; name of last item of objects of this page = "boiler"
-script level of gauge "boiler" = 70; label of gauge "boiler" = "bar"
+# Capitals make no difference in its names.
+script level of gauge "boiler" = 70; LABEL of gauge "boiler" = "bar"
 expect "70 bar gauge" level of gauge "boiler" && label of gauge "boiler" && object of gauge "boiler"
 
 # What the gauge knows it answers itself, whatever handlers there are. One number in brackets is for it, too.
@@ -30,7 +31,7 @@ script script of gauge "boiler" =
     end
 script clicks of gauge "boiler" = 1
 click 170 170
-expect "75 2" level of gauge "boiler" && clicks of gauge "boiler"
+expect "75 2 clicks" level of gauge "boiler" && clicks of gauge "boiler" && userProperties of gauge "boiler"
 script select gauge "boiler"; send clear
 expect "0" extensionRefCount("gauge.qvx")
 script send undo; level of gauge "boiler" = 70

@@ -96,6 +96,12 @@ TEST_F(DraggingTest, BothSidesLearnOfIt) {
               "");
 }
 
+TEST_F(DraggingTest, ThePictureGoesAlong) {
+    static constexpr uint32_t sun = 0xFFD020;
+    act = [](Program &) { EXPECT_EQ(platform::screenSurface().pixel(180, 300), sun); };
+    EXPECT_EQ(play(std::string(pick) + "move 125 300\nmove 180 300\nscript act\n"), "");
+}
+
 // `return true` answers a text.
 TEST_F(DraggingTest, AScriptAllowsItByAWord) {
     giveScript(bookReference(),
