@@ -1,5 +1,6 @@
 // A book comes from anywhere. Whatever its bytes are, it opens and works, or a call leaves a status.
 #include "engine/books/book_pages.h"
+#include "engine/classes/id_table.h"
 #include "engine/clients/shown_book_test_fixture.h"
 #include "engine/clients/target.h"
 #include "engine/objects/object_list.h"
@@ -136,6 +137,56 @@ TEST_F(DamagedBooks, OpenOrAreRefused) {
     }
     EXPECT_GT(opened, 150);
     EXPECT_TRUE(CDBDESTROYINSTANCE(call, visitor));
+}
+
+// Scripts know objects by their numbers, and pages the fields of their words. One of three is damaged here:
+// in the second object, or in the table by which it is found.
+TEST_F(DamagedBooks, ObjectsKeepTheirNumbers) {
+    struct Numbers {
+        data::Stored<uint32_t> &ofSecond;
+        data::IdTable &table;
+        std::span<data::IdEntry> entries;
+    };
+    constexpr void (*damages[])(const Numbers &) = {
+        [](const Numbers &all) { all.ofSecond = all.entries[0].id; },
+        [](const Numbers &all) { all.ofSecond = 1000; },
+        [](const Numbers &all) { all.entries[1].id = all.entries[0].id; },
+        [](const Numbers &all) { all.entries[1].id = all.entries[2].id; },
+        [](const Numbers &all) { all.entries[1].object = all.entries[0].object; },
+        [](const Numbers &all) { all.entries[1].object.offset = 0; },
+        [](const Numbers &all) { all.table.count = 1; },
+    };
+    for (int i = 0; i < 3; ++i) addObject(call.page, i);
+    const ObjRef place = Target(call, call.page).layer()->reference;
+    reopen("C:\\DAMAGED.QVN");
+    std::vector<uint32_t> numbers;
+    for (const auto &damage : damages) {
+        SCOPED_TRACE(&damage - damages);
+        ASSERT_TRUE(CDBFILECLOSE(call, client, true));
+        const StoreFile file = OBJFILEOPEN(call, currentBookType, "C:\\DAMAGED.QVN");
+        {
+            const Locked<data::Page> page(call, file, place);
+            ASSERT_TRUE(page);
+            const auto entries = idEntries(call, page.get(), page->ids);
+            ASSERT_EQ(entries.size(), 3u);
+            if (numbers.empty())
+                for (const data::IdEntry &entry : entries) numbers.push_back(entry.id);
+            damage({nearRecord(page.get(), objectsOf(call, *page)[1])->id, *nearRecord(page.get(), page->ids),
+                    entries});
+            OBJTOUCH(page.get());
+        }
+        ASSERT_TRUE(saveStoreFile(call, file));
+        OBJFILECLOSE(call, file, true);
+
+        ASSERT_TRUE(CDBFILEOPEN(call, client, "C:\\DAMAGED.QVN"));
+        const Target page(call, this->page(pageKind::first));
+        ASSERT_TRUE(page) << int{call.status};
+        const auto objects = objectsOf(call, *page.layer()->page());
+        for (size_t i = 0; i < numbers.size(); ++i) {
+            EXPECT_EQ(nearRecord(page.record(), objects[i])->id, numbers[i]);
+            EXPECT_EQ(objectWithId(*page.layer(), numbers[i]), nearRecord(page.record(), objects[i]));
+        }
+    }
 }
 
 } // namespace
