@@ -189,5 +189,20 @@ TEST_F(DamagedBooks, ObjectsKeepTheirNumbers) {
     }
 }
 
+TEST_F(DamagedBooks, BackgroundsArentImportedAsPages) {
+    data::Book &record = *book().record;
+    ASSERT_TRUE(PageOrder(call, record, LayerKind::page)
+                    .insert(1, {.layer = layerBehind(call.background)->reference, .id = record.nextPageId}));
+    ++record.pageCount;
+    ASSERT_TRUE(CDBFILESAVEAS(call, client, "C:\\DAMAGED.QVN"));
+    const Client reader = CDBCREATEINSTANCE(call, {}, true, 0);
+    ASSERT_TRUE(CDBFILENEW(call, reader, {5000, 3000}));
+    EXPECT_FALSE(CDBFILEMERGE(call, reader, "C:\\DAMAGED.QVN", {}));
+    EXPECT_EQ(call.status, status::damaged);
+    EXPECT_EQ(threadOf(reader)->book->record->pageCount, 1);
+    CDBFILECLOSE(call, reader, true);
+    CDBDESTROYINSTANCE(call, reader);
+}
+
 } // namespace
 } // namespace engine
