@@ -4,7 +4,9 @@
 #include "engine/clients/shown_book_test_fixture.h"
 #include "engine/clients/target.h"
 #include "engine/objects/object_list.h"
+#include "engine/resources/directory.h"
 #include "engine/scripts/object_scripts.h"
+#include "engine/text/formats.h"
 #include "platform/dialogs.h"
 #include "platform/files.h"
 
@@ -60,6 +62,20 @@ protected:
             else
                 std::copy_n(&bytes[at - near + random() % (2 * near)], 2, &bytes[at]);
         }
+    }
+
+    // Changes a record in the file of a book that is closed.
+    template<class Record>
+    void damageRecord(ObjRef place, const std::function<void(Record &)> &change) {
+        const StoreFile file = OBJFILEOPEN(call, currentBookType, "C:\\DAMAGED.QVN");
+        {
+            const Locked<Record> record(call, file, place);
+            ASSERT_TRUE(record);
+            change(*record);
+            OBJTOUCH(record.get());
+        }
+        ASSERT_TRUE(saveStoreFile(call, file));
+        OBJFILECLOSE(call, file, true);
     }
 
     // Uses all of a book, and changes it in all ways.
@@ -163,21 +179,13 @@ TEST_F(DamagedBooks, ObjectsKeepTheirNumbers) {
     for (const auto &damage : damages) {
         SCOPED_TRACE(&damage - damages);
         ASSERT_TRUE(CDBFILECLOSE(call, client, true));
-        const StoreFile file = OBJFILEOPEN(call, currentBookType, "C:\\DAMAGED.QVN");
-        {
-            const Locked<data::Page> page(call, file, place);
-            ASSERT_TRUE(page);
-            const auto entries = idEntries(call, page.get(), page->ids);
+        damageRecord<data::Page>(place, [&](data::Page &page) {
+            const auto entries = idEntries(call, &page, page.ids);
             ASSERT_EQ(entries.size(), 3u);
             if (numbers.empty())
                 for (const data::IdEntry &entry : entries) numbers.push_back(entry.id);
-            damage({nearRecord(page.get(), objectsOf(call, *page)[1])->id, *nearRecord(page.get(), page->ids),
-                    entries});
-            OBJTOUCH(page.get());
-        }
-        ASSERT_TRUE(saveStoreFile(call, file));
-        OBJFILECLOSE(call, file, true);
-
+            damage({nearRecord(&page, objectsOf(call, page)[1])->id, *nearRecord(&page, page.ids), entries});
+        });
         ASSERT_TRUE(CDBFILEOPEN(call, client, "C:\\DAMAGED.QVN"));
         const Target page(call, this->page(pageKind::first));
         ASSERT_TRUE(page) << int{call.status};
@@ -187,6 +195,22 @@ TEST_F(DamagedBooks, ObjectsKeepTheirNumbers) {
             EXPECT_EQ(objectWithId(*page.layer(), numbers[i]), nearRecord(page.record(), objects[i]));
         }
     }
+}
+
+TEST_F(DamagedBooks, TablesTakeMoreOrAreRefused) {
+    constexpr uint16_t type = resourceType::bitmap;
+    ASSERT_TRUE(ResourceDirectory(call, book(), type).add("sun", Bytes(100)));
+    const ObjRef record = book().reference;
+    const ObjRef pictures(OBJGETHDRLONG(
+        call, book().file, offsetof(data::BookHeaderArea, resourceTables) + type * sizeof(ObjRef)));
+    reopen("C:\\DAMAGED.QVN");
+    ASSERT_TRUE(CDBFILECLOSE(call, client, true));
+    damageRecord<data::Book>(record, [](data::Book &book) { book.formats.offset = principalOffset; });
+    damageRecord<data::ResourceTable>(pictures, [](data::ResourceTable &table) { table.count = 1000; });
+    ASSERT_TRUE(CDBFILEOPEN(call, client, "C:\\DAMAGED.QVN"));
+    EXPECT_NE(FormatFindOrAdd(call, *book().record, FontEntry(0).description), 0);
+    EXPECT_EQ(ResourceDirectory(call, book(), type).add("moon", Bytes(100)), 0);
+    EXPECT_EQ(call.status, status::damaged);
 }
 
 TEST_F(DamagedBooks, BackgroundsArentImportedAsPages) {

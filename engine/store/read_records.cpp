@@ -27,16 +27,16 @@ struct Clearing {
     }
 };
 
-// Goes down from a page or background to all that belongs to it.
-class PartsOfPage {
+// Goes down from the first record of a segment to all that belongs to it.
+class PartsOfFirst {
 public:
-    explicit PartsOfPage(std::byte *segment) : segment_(segment), found_(Arena(segment).end()) {
+    explicit PartsOfFirst(std::byte *segment) : segment_(segment), found_(Arena(segment).end()) {
         Arena(segment).forEach([this](uint32_t place, uint16_t, uint32_t) { found_[place] = Found::record; });
         found_[principalOffset] = Found::object;
     }
-    void check() {
+    void check(bool isPage) {
         follow(Near<data::PageObject>(principalOffset), 1);
-        settleNumbers();
+        if (isPage) settleNumbers();
     }
 
     template<class Record>
@@ -134,8 +134,9 @@ void prepareRecords(std::byte *segment) {
                            [&](auto &found) { Clearing{segment}.clear(found, size); });
     });
     const uint16_t principal = arena.classOf(Arena::principal);
-    if (principal == data::Page::classId || principal == data::Background::classId)
-        PartsOfPage(segment).check();
+    const bool isPage = principal == data::Page::classId || principal == data::Background::classId;
+    if (isPage || principal == data::Book::classId || principal == data::ResourceTable::classId)
+        PartsOfFirst(segment).check(isPage);
 }
 
 } // namespace engine
