@@ -132,17 +132,20 @@ TEST_F(DamagedBooks, OpenOrAreRefused) {
     platform::ReadAt(sound, 0, original.data(), original.size());
     platform::_lclose(sound);
 
+    const auto open = [&](Client client, std::span<const std::byte> bytes) {
+        const platform::File file = platform::_lcreat("C:\\DAMAGED.QVN", 0);
+        platform::WriteAt(file, 0, bytes.data(), bytes.size());
+        platform::_lclose(file);
+        return CDBFILEOPEN(call, client, "C:\\DAMAGED.QVN");
+    };
     const Client visitor = CDBCREATEINSTANCE(call, {}, true, 0);
     int opened = 0;
     for (unsigned seed = 0; seed < 300; ++seed) {
         std::mt19937 random(seed);
         Bytes bytes = original;
         damage(bytes, random, seed % 4 ? seed % 8 + 1 : 300);
-        const platform::File file = platform::_lcreat("C:\\DAMAGED.QVN", 0);
-        platform::WriteAt(file, 0, bytes.data(), bytes.size());
-        platform::_lclose(file);
         SCOPED_TRACE(seed);
-        if (!CDBFILEOPEN(call, visitor, "C:\\DAMAGED.QVN")) {
+        if (!open(visitor, bytes)) {
             EXPECT_NE(call.status, 0);
             continue;
         }
@@ -152,6 +155,15 @@ TEST_F(DamagedBooks, OpenOrAreRefused) {
         ASSERT_TRUE(CDBFILECLOSE(call, visitor, true));
     }
     EXPECT_GT(opened, 150);
+
+    // After a broken download it isn't the disk that has failed.
+    for (size_t length = 300; length < original.size(); length += 700) {
+        const bool isOpen = open(visitor, std::span(original).first(length));
+        const Reference book(isOpen ? CDBCREATEBOOKREF(call, {}, visitor) : noValue);
+        const bool hasFirst = isOpen && Reference(CDBCREATEPAGEREF(call, book, pageKind::first));
+        EXPECT_EQ(call.status, hasFirst ? 0 : status::damaged) << length;
+        if (isOpen) CDBFILECLOSE(call, visitor, true);
+    }
     EXPECT_TRUE(CDBDESTROYINSTANCE(call, visitor));
 }
 
