@@ -180,6 +180,8 @@ TEST_F(DamagedBooks, ObjectsKeepTheirNumbers) {
         [](const Numbers &all) { all.ofSecond = 1000; },
         [](const Numbers &all) { all.entries[1].id = all.entries[0].id; },
         [](const Numbers &all) { all.entries[1].id = all.entries[2].id; },
+        [](const Numbers &all) { all.entries[1].id = 1000; },
+        [](const Numbers &all) { all.entries[2].id = 1000; },
         [](const Numbers &all) { all.entries[1].object = all.entries[0].object; },
         [](const Numbers &all) { all.entries[1].object.offset = 0; },
         [](const Numbers &all) { all.table.count = 1; },

@@ -77,7 +77,8 @@ private:
 
     // On a page that has been read each object has a number of its own, by which the page's table finds it.
     // Where that isn't so, it keeps the number on which it and the table agree. Of the others each gets the
-    // one that the table has for it; when that is taken, its own; and then a new one.
+    // one by which the table finds it, if the page has ever given that; or else its own; and when that is
+    // taken, a new one.
     void settleNumbers() {
         CallRecord own;
         data::Page *const page = nearRecord(segment_, Near<data::Page>(principalOffset));
@@ -89,10 +90,12 @@ private:
             Near<data::PageObject> place(entry.object.offset);
             (*this)(place, 1);
         }
-        const auto isFound = [&](const Object &object) {
-            return findById(own, segment_, page->ids, *object.number) == object.place;
+        const auto finds = [&](uint32_t number, const Object &object) {
+            return findById(own, segment_, page->ids, number) == object.place;
         };
-        if (objects_.size() == known.size() && std::ranges::all_of(objects_, isFound)) return;
+        if (objects_.size() == known.size() &&
+            std::ranges::all_of(objects_, [&](const Object &each) { return finds(*each.number, each); }))
+            return;
 
         std::map<uint32_t, Near<void>> settled;
         const auto give = [&](const Object &object, uint32_t number) {
@@ -103,7 +106,9 @@ private:
         for (const bool agreed : {true, false})
             std::erase_if(objects_, [&](const Object &object) {
                 const auto entry = std::ranges::find_if(known, [&](const IdEntry &each) {
-                    return each.object == object.place && (!agreed || each.id == *object.number);
+                    return each.object == object.place &&
+                           (agreed ? each.id == *object.number
+                                   : each.id < list->nextId && finds(each.id, object));
                 });
                 return entry != known.end() && give(object, entry->id);
             });
