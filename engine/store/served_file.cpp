@@ -110,7 +110,7 @@ bool ServedFile::read(CallRecord &call, uint64_t position, void *buffer, uint64_
     const bool isRead = hasCopy() ? ReadAt(copy_, position, buffer, count) == static_cast<int64_t>(count) ||
                                         fail(call, status::readWriteFailure)
                                   : readFromDisk(call, position, buffer, count);
-    endsTooEarly_ = !isRead && position + count > length();
+    endsTooEarly_ = !isRead && length() && position + count > length(); // 0: its disk has gone
     return isRead;
 }
 
