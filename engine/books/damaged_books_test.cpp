@@ -1,5 +1,6 @@
 // A book comes from anywhere. Whatever its bytes are, it opens and works, or a call leaves a status.
 #include "engine/books/book_pages.h"
+#include "engine/books/viewers.h"
 #include "engine/classes/id_table.h"
 #include "engine/clients/shown_book_test_fixture.h"
 #include "engine/clients/target.h"
@@ -225,6 +226,21 @@ TEST_F(DamagedBooks, TablesTakeMoreOrAreRefused) {
     EXPECT_NE(FormatFindOrAdd(call, *book().record, FontEntry(0).description), 0);
     EXPECT_EQ(ResourceDirectory(call, book(), type).add("moon", Bytes(100)), 0);
     EXPECT_EQ(call.status, status::damaged);
+}
+
+// Whoever saves a book writes the texts of its windows anew, and frees the old ones.
+TEST_F(DamagedBooks, WindowsStayWhenOneTakesTheirListForAText) {
+    const ObjRef viewers = book().record->viewers;
+    const size_t count = viewerIds(call, *book().record).size();
+    reopen("C:\\DAMAGED.QVN");
+    ASSERT_TRUE(CDBFILECLOSE(call, client, true));
+    damageRecord<data::ViewerList>(viewers, [&](data::ViewerList &list) {
+        const Near<data::Viewer> first(idEntries(call, &list, list.viewers)[0].object.offset);
+        nearRecord(&list, first)->defaultPage.offset = principalOffset;
+    });
+    ASSERT_TRUE(CDBFILEOPEN(call, client, "C:\\DAMAGED.QVN"));
+    reopen("C:\\SAVED.QVN");
+    EXPECT_EQ(viewerIds(call, *book().record).size(), count);
 }
 
 TEST_F(DamagedBooks, BackgroundsArentImportedAsPages) {

@@ -27,15 +27,18 @@ struct Clearing {
     }
 };
 
-// Goes down from the first record of a segment to all that belongs to it.
-class PartsOfFirst {
+// Goes down from the objects of a segment to all that belongs to them. On a page that is the first record,
+// since libraries have blocks of their own there; elsewhere each record with a class is one.
+class PartsOfObjects {
 public:
-    explicit PartsOfFirst(std::byte *segment) : segment_(segment), found_(Arena(segment).end()) {
-        Arena(segment).forEach([this](uint32_t place, uint16_t, uint32_t) { found_[place] = Found::record; });
-        found_[principalOffset] = Found::object;
-    }
-    void check(bool isPage) {
-        follow(Near<data::PageObject>(principalOffset), 1);
+    PartsOfObjects(std::byte *segment, bool isPage) : segment_(segment), found_(Arena(segment).end()) {
+        std::vector<uint16_t> objects;
+        Arena(segment).forEach([&](uint32_t place, uint16_t classId, uint32_t) {
+            const bool isObject = place == principalOffset || (!isPage && classId);
+            found_[place] = isObject ? Found::object : Found::record;
+            if (isObject) objects.push_back(static_cast<uint16_t>(place));
+        });
+        for (const uint16_t place : objects) follow(Near<data::PageObject>(place), 1);
         if (isPage) settleNumbers();
     }
 
@@ -140,8 +143,9 @@ void prepareRecords(std::byte *segment) {
     });
     const uint16_t principal = arena.classOf(Arena::principal);
     const bool isPage = principal == data::Page::classId || principal == data::Background::classId;
-    if (isPage || principal == data::Book::classId || principal == data::ResourceTable::classId)
-        PartsOfFirst(segment).check(isPage);
+    constexpr uint16_t others[] = {data::Book::classId, data::NameBucket::classId, data::ViewerList::classId,
+                                   data::ResourceTable::classId, data::ResourceSegment::classId};
+    if (isPage || std::ranges::find(others, principal) != std::end(others)) PartsOfObjects(segment, isPage);
 }
 
 } // namespace engine
