@@ -56,7 +56,7 @@ public:
 private:
     size_t capacity() const {
         const Record *const record = place_ ? nearRecord(layer_, place_) : nullptr;
-        return record ? std::min<size_t>(record->capacity, roomIn<Item>(layer_, place_, sizeof(Record))) : 0;
+        return record ? size_t{record->capacity} : 0;
     }
     bool resize(size_t capacity) {
         if (!resizeArray<Item>(call_, layer_, place_, capacity, sizeof(Record))) return false;

@@ -96,6 +96,8 @@ TEST_F(NotifyTables, HaveNoMoreRoomThanTheirRecords) {
     add({{notifyBefore, "first"}});
     data::NotifyTable &table = *nearRecord(&shownPage(), shownPage().notifyBefore);
     table.capacity = nearRecord(&shownPage(), table.slots(1)[0].entry)->capacity = 0x1FFF;
+    reopen("C:\\DAMAGED.QVN");
+    CDBVIEWPAGE(call, client, pageKind::first);
     for (int i = 0; i < 9; ++i) add({{notifyBefore, "first"}, {notifyBefore, "extra" + std::to_string(i)}});
     EXPECT_EQ(heardBy(notifyBefore, "first"), "0 1 2 3 4 5 6 7 8 9 ");
     EXPECT_EQ(heardBy(notifyBefore, "extra8"), "9 ");

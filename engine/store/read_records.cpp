@@ -74,8 +74,18 @@ private:
                 if (at(link.offset) == Found::nothing) link.offset = 0;
             });
             data::eachPart(record, size, *this);
+            using Table = std::remove_reference_t<decltype(record)>;
+            if constexpr (std::is_same_v<Table, data::NotifyTable>) limitRoom<data::NotifySlot>(record, size);
+            if constexpr (std::is_same_v<Table, data::NotifyEntry>) limitRoom<data::NotifyItem>(record, size);
             if constexpr (requires { record.objectFlags; }) objects_.push_back({place, &record.id});
         });
+    }
+
+    // A table has no more room than its record.
+    template<class Item, class Table>
+    static void limitRoom(Table &table, size_t size) {
+        table.capacity =
+            static_cast<uint16_t>(std::min<size_t>(table.capacity, (size - sizeof table) / sizeof(Item)));
     }
 
     // On a page that has been read each object has a number of its own, by which the page's table finds it.
