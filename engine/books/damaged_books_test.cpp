@@ -199,7 +199,9 @@ TEST_F(DamagedBooks, ObjectsKeepTheirNumbers) {
             ASSERT_EQ(entries.size(), 3u);
             if (numbers.empty())
                 for (const data::IdEntry &entry : entries) numbers.push_back(entry.id);
-            damage({nearRecord(&page, objectsOf(call, page)[1])->id, *nearRecord(&page, page.ids), entries});
+            const ObjectPlace second = objectsOf(call, page)[1];
+            nearRecord(&page, second)->parent = second; // who looks for handlers would go in a circle
+            damage({nearRecord(&page, second)->id, *nearRecord(&page, page.ids), entries});
         });
         ASSERT_TRUE(CDBFILEOPEN(call, client, "C:\\DAMAGED.QVN"));
         const Target page(call, this->page(pageKind::first));
@@ -207,6 +209,7 @@ TEST_F(DamagedBooks, ObjectsKeepTheirNumbers) {
         const auto objects = objectsOf(call, *page.layer()->page());
         for (size_t i = 0; i < numbers.size(); ++i) {
             EXPECT_EQ(nearRecord(page.record(), objects[i])->id, numbers[i]);
+            EXPECT_EQ(nearRecord(page.record(), objects[i])->parent.offset, principalOffset);
             EXPECT_EQ(objectWithId(*page.layer(), numbers[i]), nearRecord(page.record(), objects[i]));
         }
     }

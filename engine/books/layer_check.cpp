@@ -43,8 +43,6 @@ private:
         if (!object || !isObject(Near<void>(place.offset)) || depth > mostGroups || seen_[place.offset])
             return false;
         seen_.set(place.offset);
-        const Near<void> parent = object->parent;
-        if (parent && parent.offset != principalOffset && !isObject(parent)) return false;
         if (classOf(object) != data::Group::classId) return true;
         const auto *const group = nearRecord(&layer_, Near<data::Group>(place.offset));
         if (!group) return false;

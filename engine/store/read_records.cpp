@@ -73,7 +73,13 @@ private:
             data::eachLink(record, size, [this](auto &link, size_t) {
                 if (at(link.offset) == Found::nothing) link.offset = 0;
             });
+            const Near<void> holder = holder_;
+            if constexpr (requires { record.parent; }) {
+                if (holder_) record.parent = holder_;
+                holder_ = place;
+            }
             data::eachPart(record, size, *this);
+            holder_ = holder;
             using Table = std::remove_reference_t<decltype(record)>;
             if constexpr (std::is_same_v<Table, data::NotifyTable>) limitRoom<data::NotifySlot>(record, size);
             if constexpr (std::is_same_v<Table, data::NotifyEntry>) limitRoom<data::NotifyItem>(record, size);
@@ -99,7 +105,8 @@ private:
         IdTable *const table = page ? nearRecord(segment_, page->ids) : nullptr;
         if (!list || !table) return; // nobody can open it
         const std::span<IdEntry> known = idEntries(own, segment_, page->ids);
-        for (const IdEntry &entry : known) { // objects of libraries may hold others
+        holder_.offset = 0; // objects of libraries may hold others
+        for (const IdEntry &entry : known) {
             Near<data::PageObject> place(entry.object.offset);
             (*this)(place, 1);
         }
@@ -137,6 +144,7 @@ private:
     std::byte *const segment_;
     std::vector<Found> found_; // by their places
     std::vector<Object> objects_;
+    Near<void> holder_{principalOffset}; // of what is found: the page or a group
     int depth_ = 0;
 };
 
