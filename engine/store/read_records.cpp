@@ -161,7 +161,7 @@ void prepareRecords(std::byte *segment) {
     });
     const uint16_t principal = arena.classOf(Arena::principal);
     const bool isPage = principal == data::Page::classId || principal == data::Background::classId;
-    constexpr uint16_t others[] = {data::Book::classId, data::NameBucket::classId, data::ViewerList::classId,
+    constexpr uint16_t others[] = {data::Book::classId, data::ViewerList::classId,
                                    data::ResourceTable::classId, data::ResourceSegment::classId};
     if (isPage || std::ranges::find(others, principal) != std::end(others)) PartsOfObjects(segment, isPage);
 }
