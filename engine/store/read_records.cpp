@@ -27,14 +27,16 @@ struct Clearing {
     }
 };
 
-// Goes down from the objects of a segment to all that belongs to them. On a page that is the first record,
-// since libraries have blocks of their own there; elsewhere each record with a class is one.
+// Goes down from the objects of a segment to all that belongs to them: from its first record, and from
+// windows and resources, which hang on no other.
 class PartsOfObjects {
 public:
     PartsOfObjects(std::byte *segment, bool isPage) : segment_(segment), found_(Arena(segment).end()) {
         std::vector<uint16_t> objects;
         Arena(segment).forEach([&](uint32_t place, uint16_t classId, uint32_t) {
-            const bool isObject = place == principalOffset || (!isPage && classId);
+            const bool hangsOnNone =
+                classId == data::Viewer::classId || classId == data::ResourceRecord::classId;
+            const bool isObject = place == principalOffset || (!isPage && hangsOnNone);
             found_[place] = isObject ? Found::object : Found::record;
             if (isObject) objects.push_back(static_cast<uint16_t>(place));
         });
@@ -70,6 +72,8 @@ private:
     template<class Record>
     void follow(Near<Record> place, size_t count) {
         eachRecordAt(segment_, place, count, [this, place](auto &record, size_t size) {
+            if constexpr (requires { record.defaultPage; })
+                if (record.version < 516) return; // in older books a number stands where a part is today
             data::eachLink(record, size, [this](auto &link, size_t) {
                 if (at(link.offset) == Found::nothing) link.offset = 0;
             });
