@@ -30,6 +30,7 @@ TEST_F(LibraryTest, Operators) {
         {"-6 div 4", "-1"},
         {"7 mod -3", "-2"},
         {"5 mod 0", "5"},
+        {"1 mod 0.1", "0"},
         {"2 ^ 10", "1024"},
         {"(-8) ^ 0.5", "error 8022: Domain error in pow(-8,0.5)"},
         {"\"a\" & 5 && \"b\"", "a5 b"},
