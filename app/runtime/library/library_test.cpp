@@ -76,6 +76,7 @@ TEST_F(LibraryTest, Mathematics) {
         {"round(1234.5678, 2)", "1200"},
         {"truncate(-3.7)", "-3"},
         {"truncate(2.9999999999999996)", "3"},
+        {"truncate(1e4000)", "error 8110: Error: Overflow."},
         {"atan2(1, 0) * 2 = atan2(0, -1)", "true"},
         {"hypotenuse(3, 4) & log(8, 2)", "53"},
         {"sqrt(-1)", "error 8022: Domain error in sqrt(-1,0)"},

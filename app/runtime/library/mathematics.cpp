@@ -107,7 +107,7 @@ Number truncate(Number x) {
     double whole;
     const double fraction = std::modf(size, &whole);
     constexpr int significant = 15;
-    const int digits = size == 0 ? significant : significant - static_cast<int>(std::log10(size));
+    const double digits = significant - std::trunc(std::log10(size));
     if (digits >= 1 && digits <= significant && fraction > 1 - std::pow(10.0, -digits)) ++whole;
     return real(std::copysign(whole, asReal(x)));
 }
