@@ -12,7 +12,8 @@ class Keyboard {
 public:
     void begin(uint32_t time) { since_ = time; } // a window of ours has got the keyboard
     void endHeld() { since_.reset(); }           // what follows is pressed now
-    void takeKey(const SDL_KeyboardEvent &event);
+    // With the text that comes behind the key, if any. Answers whether it has taken that, too.
+    bool takeKey(const SDL_KeyboardEvent &event, const char *text);
     void takeText(const std::string &utf8);
     void takeLocks(int modifiers);
 

@@ -18,16 +18,13 @@ protected:
 
     // As SDL tells of a key, with what it types behind it.
     void key(SDL_Scancode place, SDL_Keycode symbol, int modifiers, const char *types, bool repeats = false) {
-        SDL_Event typed{};
-        typed.type = SDL_TEXTINPUT;
-        SDL_strlcpy(typed.text.text, types, sizeof typed.text.text);
-        if (*types) SDL_PushEvent(&typed);
-        keyboard_.takeKey(
+        const bool isTaken = keyboard_.takeKey(
             {.type = SDL_KEYDOWN,
              .timestamp = time_ += 30,
              .repeat = repeats,
-             .keysym = {.scancode = place, .sym = symbol, .mod = static_cast<Uint16>(modifiers)}});
-        while (SDL_PollEvent(&typed)) keyboard_.takeText(typed.text.text);
+             .keysym = {.scancode = place, .sym = symbol, .mod = static_cast<Uint16>(modifiers)}},
+            types);
+        if (!isTaken) keyboard_.takeText(types);
     }
     static std::string taken() {
         std::string text;
