@@ -63,13 +63,10 @@ bool Keyboard::takeKey(const SDL_KeyboardEvent &event, const char *text) {
 bool Keyboard::isPressedAgain(const SDL_KeyboardEvent &event) {
     constexpr uint32_t shortestHold = 100; // milliseconds
     if (event.type != SDL_KEYDOWN) return false;
-    const bool isAgain =
-        event.repeat && event.keysym.scancode == pressed_ && event.timestamp - pressedAt_ < shortestHold;
-    if (isAgain || !event.repeat) {
-        pressed_ = event.keysym.scancode;
-        pressedAt_ = event.timestamp;
-    }
-    return isAgain;
+    uint32_t &pressedAt = pressedAt_[event.keysym.scancode];
+    if (event.repeat && event.timestamp - pressedAt >= shortestHold) return false;
+    pressedAt = event.timestamp;
+    return event.repeat;
 }
 
 void Keyboard::takeText(const std::string &utf8) {

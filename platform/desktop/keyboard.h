@@ -1,6 +1,7 @@
 // Keys and what they type, from SDL to the machine.
 #pragma once
 
+#include <map>
 #include <optional>
 #include <string>
 
@@ -20,8 +21,7 @@ public:
 private:
     bool isPressedAgain(const SDL_KeyboardEvent &event);
 
-    SDL_Scancode pressed_ = SDL_SCANCODE_UNKNOWN; // the last key, and when
-    uint32_t pressedAt_ = 0;
+    std::map<SDL_Scancode, uint32_t> pressedAt_; // milliseconds
     int locks_ = -1; // Caps Lock and Num Lock, as programs know them
     // SDL tells then which keys are held. But Alt was meant for the desktop: programs would open a menu when
     // it is released.

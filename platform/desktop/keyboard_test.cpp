@@ -69,7 +69,11 @@ TEST_F(KeyboardTest, AHeldKeyIsHeldOnWhenAnotherIsPressed) {
     arrow(false);
     arrow(true);
     EXPECT_EQ(taken(), "WM_KEYDOWN 37, WM_KEYUP 37, WM_KEYDOWN 37, ") << "typed by a program";
-    for (int i = 0; i < 5; ++i) arrow(true);
+    key(SDL_SCANCODE_N, 'n', 0, "");
+    arrow(true);
+    EXPECT_EQ(taken(), "WM_KEYDOWN 78, WM_KEYUP 37, WM_KEYDOWN 37, ") << "with another key between";
+    time_ += 250;
+    arrow(true);
     taken();
     key(SDL_SCANCODE_LSHIFT, SDLK_LSHIFT, 0, "");
     arrow(true);
