@@ -52,6 +52,7 @@ TEST_F(KeyboardTest, TheRightAltKeyMakesCharactersOnSomeKeyboards) {
         {"Polish", 'a', KMOD_RALT, "ą", "WM_KEYDOWN 65, WM_CHAR 97, "},
         {"Polish, with Shift", 'a', KMOD_RALT | KMOD_LSHIFT, "Ą", "WM_KEYDOWN 65, WM_CHAR 65, "},
         {"German", 'q', KMOD_RALT, "@", "WM_KEYDOWN 81, WM_CHAR 64, "},
+        {"the same, beside Shift", '<', KMOD_RALT, "|", "WM_KEYDOWN 226, WM_CHAR 124, "},
         {"the same, by SDL 3", 'q', KMOD_MODE, "@", "WM_KEYDOWN 81, WM_CHAR 64, "},
         {"Russian", 0x444, KMOD_RALT, "ф", "WM_SYSKEYDOWN 65, WM_SYSCHAR 63, "},
         {"Russian, with Shift", 0x444, KMOD_RALT | KMOD_LSHIFT, "Ф", "WM_SYSKEYDOWN 65, WM_SYSCHAR 63, "},
