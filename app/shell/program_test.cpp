@@ -378,6 +378,7 @@ TEST_F(ProgramTest, BooksThatCannotBeOpenedAreReported) {
         {"missing.qvn", "File not found", "Cannot find file", {}},
         {"letter.qvn", "not loadable", "not loadable", [](std::string &book) { book = "Dear reader,"; }},
         {"short.qvn", "damaged", "damaged", [](std::string &book) { book.resize(book.size() / 4); }},
+        {"pageless.qvn", "", "damaged", [](std::string &book) { book.resize(book.size() * 2 / 3); }},
         {"empty.qvn", "damaged", "damaged", [](std::string &book) {
              std::fill(book.begin() + 600, book.end(), '\0'); // only the header is whole
          }}};

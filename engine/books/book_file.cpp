@@ -160,11 +160,18 @@ bool attach(CallRecord &call, BookFile &book, StoreFile file) {
         findLayersAgain(book);
         return true;
     }
+    tellCutOff(call, book);
     abandon(book);
     return false;
 }
 
 } // namespace
+
+void tellCutOff(CallRecord &call, const BookFile &book) {
+    CallRecord own;
+    if (call.status == status::readWriteFailure && ObjFileInfo(own, book.file).endsTooEarly)
+        call.status = status::damaged;
+}
 
 bool BookFile::isChanged() const {
     CallRecord call;

@@ -48,6 +48,9 @@ std::vector<uint16_t> openBooks();       // their numbers, to go through while a
 // reference next. Null with a status.
 BookFile *openBookFile(CallRecord &call, std::string_view path);
 BookFile *newBookFile(CallRecord &call, platform::Size pageSize, uint16_t menuBar = 0);
+// For those who have failed to open a book: when its file ends too early, as after a broken download, it is
+// damaged, and the disk is in order.
+void tellCutOff(CallRecord &call, const BookFile &book);
 // Makes sure that the book is open. Status 66: it was never saved and is gone.
 bool openAgain(CallRecord &call, BookFile &book);
 // Saves first, unless told to discard. On failure the book stays open.

@@ -268,7 +268,7 @@ int transferPages(BookRequest book, BookFile *source, const PageTransfer *transf
     for (; done < count && !call.status && first + done < pages.size(); ++done) {
         const OrderedLayer &from = pages[first + done];
         const LayerPointer page = layerOf(call, *source, from.layer);
-        if (!page) break;
+        if (!page || !(page->isPage() || fail(call, status::damaged))) break;
         ObjRef &background = backgrounds[from.background];
         if (transfer->mode == PageTransfer::rangeOnBackground) background = transfer->background;
         const ObjectStream stream = SerialWritePage(call, *page, !background);

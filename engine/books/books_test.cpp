@@ -110,7 +110,9 @@ TEST_F(Books, RefuseTheSameNameTwice) {
     EXPECT_TRUE(setName(call.page, ""));
     EXPECT_TRUE(setName(second, "Cover"));
     CDBSENDVALUE(call, call.book, objectMessage::deletePage, 1);
-    EXPECT_TRUE(setName(call.page, "Cover"));
+    EXPECT_TRUE(setName(call.page, std::string_view("Cover\0of a file", 15)));
+    EXPECT_EQ(nameOf(call.page), "Cover");
+    EXPECT_TRUE(setName(call.page, "Last"));
 }
 
 TEST_F(Books, LoseABackgroundWithItsLastPage) {

@@ -1,9 +1,12 @@
 // A book comes from anywhere. Whatever its bytes are, it opens and works, or a call leaves a status.
 #include "engine/books/book_pages.h"
+#include "engine/classes/id_table.h"
 #include "engine/clients/shown_book_test_fixture.h"
 #include "engine/clients/target.h"
 #include "engine/objects/object_list.h"
+#include "engine/resources/directory.h"
 #include "engine/scripts/object_scripts.h"
+#include "engine/text/formats.h"
 #include "platform/dialogs.h"
 #include "platform/files.h"
 
@@ -61,6 +64,20 @@ protected:
         }
     }
 
+    // Changes a record in the file of a book that is closed.
+    template<class Record>
+    void damageRecord(ObjRef place, const std::function<void(Record &)> &change) {
+        const StoreFile file = OBJFILEOPEN(call, currentBookType, "C:\\DAMAGED.QVN");
+        {
+            const Locked<Record> record(call, file, place);
+            ASSERT_TRUE(record);
+            change(*record);
+            OBJTOUCH(record.get());
+        }
+        ASSERT_TRUE(saveStoreFile(call, file));
+        OBJFILECLOSE(call, file, true);
+    }
+
     // Uses all of a book, and changes it in all ways.
     void use(Client visitor, std::mt19937 &random) {
         CallRecord own = call;
@@ -115,17 +132,20 @@ TEST_F(DamagedBooks, OpenOrAreRefused) {
     platform::ReadAt(sound, 0, original.data(), original.size());
     platform::_lclose(sound);
 
+    const auto open = [&](Client client, std::span<const std::byte> bytes) {
+        const platform::File file = platform::_lcreat("C:\\DAMAGED.QVN", 0);
+        platform::WriteAt(file, 0, bytes.data(), bytes.size());
+        platform::_lclose(file);
+        return CDBFILEOPEN(call, client, "C:\\DAMAGED.QVN");
+    };
     const Client visitor = CDBCREATEINSTANCE(call, {}, true, 0);
     int opened = 0;
     for (unsigned seed = 0; seed < 300; ++seed) {
         std::mt19937 random(seed);
         Bytes bytes = original;
         damage(bytes, random, seed % 4 ? seed % 8 + 1 : 300);
-        const platform::File file = platform::_lcreat("C:\\DAMAGED.QVN", 0);
-        platform::WriteAt(file, 0, bytes.data(), bytes.size());
-        platform::_lclose(file);
         SCOPED_TRACE(seed);
-        if (!CDBFILEOPEN(call, visitor, "C:\\DAMAGED.QVN")) {
+        if (!open(visitor, bytes)) {
             EXPECT_NE(call.status, 0);
             continue;
         }
@@ -135,7 +155,91 @@ TEST_F(DamagedBooks, OpenOrAreRefused) {
         ASSERT_TRUE(CDBFILECLOSE(call, visitor, true));
     }
     EXPECT_GT(opened, 150);
+
+    // After a broken download it isn't the disk that has failed.
+    for (size_t length = 300; length < original.size(); length += 700) {
+        const bool isOpen = open(visitor, std::span(original).first(length));
+        const Reference book(isOpen ? CDBCREATEBOOKREF(call, {}, visitor) : noValue);
+        const bool hasFirst = isOpen && Reference(CDBCREATEPAGEREF(call, book, pageKind::first));
+        EXPECT_EQ(call.status, hasFirst ? 0 : status::damaged) << length;
+        if (isOpen) CDBFILECLOSE(call, visitor, true);
+    }
     EXPECT_TRUE(CDBDESTROYINSTANCE(call, visitor));
+}
+
+// Scripts know objects by their numbers, and pages the fields of their words. One of three is damaged here:
+// in the second object, or in the table by which it is found.
+TEST_F(DamagedBooks, ObjectsKeepTheirNumbers) {
+    struct Numbers {
+        data::Stored<uint32_t> &ofSecond;
+        data::IdTable &table;
+        std::span<data::IdEntry> entries;
+    };
+    constexpr void (*damages[])(const Numbers &) = {
+        [](const Numbers &all) { all.ofSecond = all.entries[0].id; },
+        [](const Numbers &all) { all.ofSecond = 1000; },
+        [](const Numbers &all) { all.entries[1].id = all.entries[0].id; },
+        [](const Numbers &all) { all.entries[1].id = all.entries[2].id; },
+        [](const Numbers &all) { all.entries[1].id = 1000; },
+        [](const Numbers &all) { all.entries[2].id = 1000; },
+        [](const Numbers &all) { all.entries[1].object = all.entries[0].object; },
+        [](const Numbers &all) { all.entries[1].object.offset = 0; },
+        [](const Numbers &all) { all.table.count = 1; },
+    };
+    for (int i = 0; i < 3; ++i) addObject(call.page, i);
+    const ObjRef place = Target(call, call.page).layer()->reference;
+    reopen("C:\\DAMAGED.QVN");
+    std::vector<uint32_t> numbers;
+    for (const auto &damage : damages) {
+        SCOPED_TRACE(&damage - damages);
+        ASSERT_TRUE(CDBFILECLOSE(call, client, true));
+        damageRecord<data::Page>(place, [&](data::Page &page) {
+            const auto entries = idEntries(call, &page, page.ids);
+            ASSERT_EQ(entries.size(), 3u);
+            if (numbers.empty())
+                for (const data::IdEntry &entry : entries) numbers.push_back(entry.id);
+            damage({nearRecord(&page, objectsOf(call, page)[1])->id, *nearRecord(&page, page.ids), entries});
+        });
+        ASSERT_TRUE(CDBFILEOPEN(call, client, "C:\\DAMAGED.QVN"));
+        const Target page(call, this->page(pageKind::first));
+        ASSERT_TRUE(page) << int{call.status};
+        const auto objects = objectsOf(call, *page.layer()->page());
+        for (size_t i = 0; i < numbers.size(); ++i) {
+            EXPECT_EQ(nearRecord(page.record(), objects[i])->id, numbers[i]);
+            EXPECT_EQ(objectWithId(*page.layer(), numbers[i]), nearRecord(page.record(), objects[i]));
+        }
+    }
+}
+
+TEST_F(DamagedBooks, TablesTakeMoreOrAreRefused) {
+    constexpr uint16_t type = resourceType::bitmap;
+    ASSERT_TRUE(ResourceDirectory(call, book(), type).add("sun", Bytes(100)));
+    const ObjRef record = book().reference;
+    const ObjRef pictures(OBJGETHDRLONG(
+        call, book().file, offsetof(data::BookHeaderArea, resourceTables) + type * sizeof(ObjRef)));
+    reopen("C:\\DAMAGED.QVN");
+    ASSERT_TRUE(CDBFILECLOSE(call, client, true));
+    damageRecord<data::Book>(record, [](data::Book &book) { book.formats.offset = principalOffset; });
+    damageRecord<data::ResourceTable>(pictures, [](data::ResourceTable &table) { table.count = 1000; });
+    ASSERT_TRUE(CDBFILEOPEN(call, client, "C:\\DAMAGED.QVN"));
+    EXPECT_NE(FormatFindOrAdd(call, *book().record, FontEntry(0).description), 0);
+    EXPECT_EQ(ResourceDirectory(call, book(), type).add("moon", Bytes(100)), 0);
+    EXPECT_EQ(call.status, status::damaged);
+}
+
+TEST_F(DamagedBooks, BackgroundsArentImportedAsPages) {
+    data::Book &record = *book().record;
+    ASSERT_TRUE(PageOrder(call, record, LayerKind::page)
+                    .insert(1, {.layer = layerBehind(call.background)->reference, .id = record.nextPageId}));
+    ++record.pageCount;
+    ASSERT_TRUE(CDBFILESAVEAS(call, client, "C:\\DAMAGED.QVN"));
+    const Client reader = CDBCREATEINSTANCE(call, {}, true, 0);
+    ASSERT_TRUE(CDBFILENEW(call, reader, {5000, 3000}));
+    EXPECT_FALSE(CDBFILEMERGE(call, reader, "C:\\DAMAGED.QVN", {}));
+    EXPECT_EQ(call.status, status::damaged);
+    EXPECT_EQ(threadOf(reader)->book->record->pageCount, 1);
+    CDBFILECLOSE(call, reader, true);
+    CDBDESTROYINSTANCE(call, reader);
 }
 
 } // namespace

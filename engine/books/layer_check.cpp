@@ -22,8 +22,7 @@ public:
         for (const ObjectPlace place : objectsOf(call_, layer_))
             if (!isSound(place, 0)) return false;
         if (call_.status) return false;
-        for (const IdEntry &entry : idEntries(call_, &layer_, layer_.ids))
-            if (!isObject(entry.object)) return false;
+        idEntries(call_, &layer_, layer_.ids);
         return !call_.status;
     }
 

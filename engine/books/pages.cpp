@@ -98,7 +98,7 @@ bool setName(LayerRequest layer, std::string_view name) {
     const BookFile *const book = bookOf(layer);
     if (!book) return false;
     CallRecord &call = layer.call;
-    name = name.substr(0, sizeof layer->name);
+    name = name.substr(0, std::min(name.find('\0'), sizeof layer->name)); // as it will be read
     const ObjRef self = OBJOPTOOH(call, layer.record);
     Book &record = *book->record;
     Near<NameIndex> &index = isPage(layer.record) ? record.pageNames : record.backgroundNames;

@@ -354,6 +354,7 @@ TEST_F(ExtensionsTest, LeaveNothingBehindWhenTheyAreRefused) {
     EXPECT_EQ(call.status, status::recordTooLarge);
     EXPECT_EQ(addExtension("nowhere.qvx"), AddedLibrary::failed);
     EXPECT_EQ(call.status, status::extensionUnusable);
+    EXPECT_EQ(addExtension(std::string_view("nowhere\0.qvx", 12)), AddedLibrary::failed);
     EXPECT_EQ(addExtension("QV40BAS"), AddedLibrary::failed) << "a library, but no extension";
     EXPECT_EQ(classes(), Names());
     EXPECT_EQ(librariesOf(call, book()), Names());

@@ -31,8 +31,9 @@ struct Refused {
     std::string name;
 };
 
+// As books keep it: a NUL is its end.
 std::string plainName(std::string_view path) {
-    return platform::AnsiUpper(utilities::fileNameOf(path));
+    return platform::AnsiUpper(utilities::fileNameOf(path.substr(0, path.find('\0'))));
 }
 
 // Empty when there is no such file, or when it is no book.

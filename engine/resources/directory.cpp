@@ -48,7 +48,8 @@ ResourceDirectory::ResourceDirectory(CallRecord &call, BookFile &book, uint16_t 
     const ObjRef table(OBJGETHDRLONG(call, book.file, headerPlace(type)));
     if (!table) return;
     table_ = Locked<data::ResourceTable>(call, book.file, table);
-    if (table_ && classOf(table_.get()) == data::ResourceTable::classId) return;
+    if (table_ && classOf(table_.get()) == data::ResourceTable::classId && entries().size() == table_->count)
+        return;
     isClosed_ = true;
     table_ = {};
     if (!call.status) call.status = status::damaged;
@@ -175,7 +176,7 @@ bool ResourceDirectory::makeRoom() {
         std::min({size_t{table_->capacity}, roomIn<data::ResourceEntry>(table_.get(), table_->entries),
                   roomIn<data::ResourceNameSlot>(table_.get(), table_->names)});
     if (table_->count < room) return true;
-    const size_t capacity = table_->capacity + std::max<size_t>(table_->capacity / 4, 16);
+    const size_t capacity = table_->count + std::max<size_t>(table_->count / 4, 16);
     if (!resizeArray<data::ResourceEntry>(call_, table_.get(), table_->entries, capacity) ||
         !resizeArray<data::ResourceNameSlot>(call_, table_.get(), table_->names, capacity))
         return false;

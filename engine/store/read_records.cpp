@@ -1,8 +1,11 @@
 #include "engine/store/read_records.h"
 
+#include "engine/call_record.h"
+#include "engine/classes/id_table.h"
 #include "engine/store/arena.h"
 #include "engine/store/parts.h"
 
+#include <map>
 #include <vector>
 
 namespace engine {
@@ -24,14 +27,17 @@ struct Clearing {
     }
 };
 
-// Goes down from a page or background to all that belongs to it.
-class PartsOfPage {
+// Goes down from the first record of a segment to all that belongs to it.
+class PartsOfFirst {
 public:
-    explicit PartsOfPage(std::byte *segment) : segment_(segment), found_(Arena(segment).end()) {
+    explicit PartsOfFirst(std::byte *segment) : segment_(segment), found_(Arena(segment).end()) {
         Arena(segment).forEach([this](uint32_t place, uint16_t, uint32_t) { found_[place] = Found::record; });
         found_[principalOffset] = Found::object;
     }
-    void check() { follow(Near<data::PageObject>(principalOffset), 1); }
+    void check(bool isPage) {
+        follow(Near<data::PageObject>(principalOffset), 1);
+        if (isPage) settleNumbers();
+    }
 
     template<class Record>
     void operator()(Near<Record> &place, size_t count) {
@@ -50,22 +56,74 @@ public:
 
 private:
     enum class Found : uint8_t { nothing, record, part, object };
+    struct Object { // or hotword
+        Near<void> place;
+        data::Stored<uint32_t> *number;
+    };
     static constexpr int deepest = 100; // groups in groups, and their parts
 
     Found at(uint16_t place) const { return place < found_.size() ? found_[place] : Found::nothing; }
 
     template<class Record>
     void follow(Near<Record> place, size_t count) {
-        eachRecordAt(segment_, place, count, [this](auto &record, size_t size) {
+        eachRecordAt(segment_, place, count, [this, place](auto &record, size_t size) {
             data::eachLink(record, size, [this](auto &link, size_t) {
                 if (at(link.offset) == Found::nothing) link.offset = 0;
             });
             data::eachPart(record, size, *this);
+            if constexpr (requires { record.objectFlags; }) objects_.push_back({place, &record.id});
         });
+    }
+
+    // On a page that has been read each object has a number of its own, by which the page's table finds it.
+    // Where that isn't so, it keeps the number on which it and the table agree. Of the others each gets the
+    // one by which the table finds it, if the page has ever given that; or else its own; and when that is
+    // taken, a new one.
+    void settleNumbers() {
+        CallRecord own;
+        data::Page *const page = nearRecord(segment_, Near<data::Page>(principalOffset));
+        data::ObjectTable *const list = page ? nearRecord(segment_, page->objects) : nullptr;
+        IdTable *const table = page ? nearRecord(segment_, page->ids) : nullptr;
+        if (!list || !table) return; // nobody can open it
+        const std::span<IdEntry> known = idEntries(own, segment_, page->ids);
+        for (const IdEntry &entry : known) { // objects of libraries may hold others
+            Near<data::PageObject> place(entry.object.offset);
+            (*this)(place, 1);
+        }
+        const auto finds = [&](uint32_t number, const Object &object) {
+            return findById(own, segment_, page->ids, number) == object.place;
+        };
+        if (objects_.size() == known.size() &&
+            std::ranges::all_of(objects_, [&](const Object &each) { return finds(*each.number, each); }))
+            return;
+
+        std::map<uint32_t, Near<void>> settled;
+        const auto give = [&](const Object &object, uint32_t number) {
+            const bool isFree = settled.emplace(number, object.place).second;
+            if (isFree) *object.number = number;
+            return isFree;
+        };
+        for (const bool agreed : {true, false})
+            std::erase_if(objects_, [&](const Object &object) {
+                const auto entry = std::ranges::find_if(known, [&](const IdEntry &each) {
+                    return each.object == object.place &&
+                           (agreed ? each.id == *object.number
+                                   : each.id < list->nextId && finds(each.id, object));
+                });
+                return entry != known.end() && give(object, entry->id);
+            });
+        for (const Object &object : objects_)
+            for (uint32_t number = *object.number; !give(object, number); ++list->nextId)
+                number = list->nextId;
+        table->count = static_cast<uint16_t>(settled.size());
+        auto entry = idEntries(own, segment_, page->ids).begin();
+        if (own.status) return; // it has no room for them: nobody can open the page
+        for (const auto &[number, place] : settled) *entry++ = {number, place};
     }
 
     std::byte *const segment_;
     std::vector<Found> found_; // by their places
+    std::vector<Object> objects_;
     int depth_ = 0;
 };
 
@@ -81,8 +139,9 @@ void prepareRecords(std::byte *segment) {
                            [&](auto &found) { Clearing{segment}.clear(found, size); });
     });
     const uint16_t principal = arena.classOf(Arena::principal);
-    if (principal == data::Page::classId || principal == data::Background::classId)
-        PartsOfPage(segment).check();
+    const bool isPage = principal == data::Page::classId || principal == data::Background::classId;
+    if (isPage || principal == data::Book::classId || principal == data::ResourceTable::classId)
+        PartsOfFirst(segment).check(isPage);
 }
 
 } // namespace engine

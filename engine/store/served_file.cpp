@@ -107,9 +107,11 @@ void ServedFile::dropCopy() {
 }
 
 bool ServedFile::read(CallRecord &call, uint64_t position, void *buffer, uint64_t count) {
-    if (!hasCopy()) return readFromDisk(call, position, buffer, count);
-    return ReadAt(copy_, position, buffer, count) == static_cast<int64_t>(count) ||
-           fail(call, status::readWriteFailure);
+    const bool isRead = hasCopy() ? ReadAt(copy_, position, buffer, count) == static_cast<int64_t>(count) ||
+                                        fail(call, status::readWriteFailure)
+                                  : readFromDisk(call, position, buffer, count);
+    endsTooEarly_ = !isRead && length() && position + count > length(); // 0: its disk has gone
+    return isRead;
 }
 
 bool ServedFile::readFromDisk(CallRecord &call, uint64_t position, void *buffer, uint64_t count) {

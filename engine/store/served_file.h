@@ -39,6 +39,7 @@ public:
 
     bool read(CallRecord &call, uint64_t position, void *buffer, uint64_t count);
     bool readFromDisk(CallRecord &call, uint64_t position, void *buffer, uint64_t count);
+    bool endsTooEarly() const { return endsTooEarly_; } // the last read wanted what lies behind its end
     bool write(CallRecord &call, uint64_t position, const void *buffer, uint64_t count);
     bool flush(CallRecord &call); // what has been written is on the disk
     bool cut(CallRecord &call, uint64_t length);
@@ -58,7 +59,7 @@ private:
 
     FileServerRequest request_;
     platform::File copy_ = platform::noFile;
-    bool readOnly_ = false;
+    bool readOnly_ = false, endsTooEarly_ = false;
 };
 
 } // namespace engine

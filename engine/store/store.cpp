@@ -82,7 +82,8 @@ bool copyAsProgram(CallRecord &call, StoreFile file, std::string_view target, bo
 
 StoreFileInfo ObjFileInfo(CallRecord &call, StoreFile file) {
     const OpenBook *const book = bookOf(call, file);
-    return book ? StoreFileInfo{book->openCount, book->changed, book->readOnly, book->unnamed}
+    return book ? StoreFileInfo{book->openCount, book->changed, book->readOnly, book->unnamed,
+                                book->files.book.endsTooEarly()}
                 : StoreFileInfo();
 }
 

@@ -86,7 +86,8 @@ struct StoreFileInfo {
     uint16_t openCount = 0; // as often as the book was opened and not yet closed
     bool changed = false;   // since the last save
     bool readOnly = false;
-    bool unnamed = false; // new, and without a file
+    bool unnamed = false;      // new, and without a file
+    bool endsTooEarly = false; // the last read wanted what lies behind the end of its file
 };
 StoreFileInfo ObjFileInfo(CallRecord &call, StoreFile file);
 void ObjFileClearChanged(CallRecord &call, StoreFile file);

@@ -181,8 +181,10 @@ void goBack(Program &program, Viewer &viewer, const Place &place) {
 
 bool openFirstBook(Program &program, Viewer &viewer, const std::string &path) {
     engine::CallRecord own;
-    return takeBook(program, viewer, own, path) ? showFirst(program, viewer, {})
-                                                : refuseBook(program, own.status, path);
+    if (!takeBook(program, viewer, own, path)) return refuseBook(program, own.status, path);
+    if (showFirst(program, viewer, {})) return true;
+    dropBook(viewer); // another one takes its place
+    return false;
 }
 
 namespace {
