@@ -72,7 +72,7 @@ std::vector<uint8_t> ScriptBlock::block(bool hasPackedText) const {
 
 std::vector<uint8_t> ScriptBlock::debugEntries() const {
     std::vector<uint8_t> entries = debug;
-    if (!entries.empty()) entries.insert(entries.end(), {0xFF, 0xFF});
+    if (!entries.empty()) entries.insert(entries.end(), 2, uint8_t{0xFF});
     return entries;
 }
 

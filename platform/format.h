@@ -4,6 +4,7 @@
 // - 0 #, a width, a precision. A missing argument prints nothing.
 #pragma once
 
+#include <cfenv>
 #include <concepts>
 #include <cstdint>
 #include <initializer_list>
@@ -49,8 +50,8 @@ std::string wsprintf(std::string_view format, const Arguments &...arguments) {
 int MulDiv(int16_t a, int16_t b, int16_t c);
 
 // What calculations have met since the flags were cleared; nothing of it ever stops a program.
-inline constexpr unsigned invalidNumber = 1, denormalNumber = 2, divisionByZero = 4, numberOverflow = 8,
-                          numberUnderflow = 0x10;
+inline constexpr unsigned invalidNumber = FE_INVALID, divisionByZero = FE_DIVBYZERO,
+                          numberOverflow = FE_OVERFLOW, numberUnderflow = FE_UNDERFLOW;
 unsigned calculationFlags();
 void clearCalculationFlags();
 

@@ -11,7 +11,7 @@ colour_is() { [ "$(import -window root -crop "1x1+$1+$2" -depth 8 txt:- | grep -
 width_is() { [ "$(xdotool getwindowgeometry --shell "$window" | grep WIDTH)" "$1" "WIDTH=$2" ]; }
 is_modal() { xdotool getactivewindow | xargs xprop _NET_WM_STATE -id | grep -q MODAL; }
 is_open() { xprop -id "$window" WM_STATE | grep -q "state: $1"; }
-readonly desktop="#336699" caption="#000080" plain="#FFFFFF" other="#000000"
+readonly desktop="#336699" caption="#000080" plain="#FFFFFF"
 
 # Metacity has no key of its own for this.
 mkdir -p .config/glib-2.0/settings
@@ -19,10 +19,12 @@ echo -e "[org/gnome/desktop/wm/keybindings]\nshow-desktop=['<Super>d']" >.config
 export GSETTINGS_BACKEND=keyfile
 open_display "$2" "$desktop"
 xev -geometry 300x600+20+40 -name other -event button >clicks.txt &
-soon xdotool search --onlyvisible --name '^other$' >/dev/null
 
+found() { window=$(xdotool search --onlyvisible --name "^$title\$" 2>/dev/null); } # not when one goes meanwhile
+title=other
+soon found
+other=$window
 title=Demo
-found() { window=$(xdotool search --onlyvisible --name "^$title\$" 2>/dev/null); }
 start() {
     XDG_CONFIG_HOME=$PWD/settings "$@" 2>errors.txt &
     demo=$!
@@ -80,7 +82,7 @@ shot menu
 xdotool mousemove 1270 890 click 1 # on the desktop, which takes no keyboard
 soon colour_is 440 330 $plain
 # They count also when a busy program learns of them and of the user's return at once.
-xdotool search --name '^other$' windowactivate --sync
+xdotool windowactivate --sync "$other"
 kill -STOP $demo
 come_back
 xdotool key alt+w key q
@@ -119,7 +121,7 @@ xrandr --output "$output" --mode 1280x900
 copied_is() { [ "$(xclip -selection clipboard -o 2>/dev/null)" = "$1" ]; }
 is_copied() { xclip -selection clipboard -o -t "$1" 2>/dev/null | cmp -s - "$2"; }
 copy_in_other() { # type and file; xclip ends before the clipboard is its own
-    xdotool search --name '^other$' windowactivate --sync
+    xdotool windowactivate --sync "$other"
     xclip -selection clipboard -t "$1" "$2"
     soon is_copied "$1" "$2"
 }
@@ -269,7 +271,7 @@ soon tools_come
 shot tools
 
 # Who comes back by a click has the keyboard there, also when the tool window had it before.
-xdotool search --name '^other$' windowactivate --sync
+xdotool windowactivate --sync "$other"
 soon colour_is 750 180 "$desktop"
 xdotool mousemove 400 600 click 1
 soon tools_are_seen
@@ -287,7 +289,7 @@ xdotool key n
 wait $demo || fail "The program has ended with code $?."
 
 # A program that starts with a dialog has the keyboard there, and leaves the mouse where it is.
-xdotool search --name '^other$' windowactivate --sync mousemove 60 400
+xdotool windowactivate --sync "$other" mousemove 60 400
 XDG_CONFIG_HOME=$PWD/settings "$3" mistyped.qvn 2>errors.txt &
 demo=$!
 title=Error
@@ -327,7 +329,7 @@ to handle alarm
 end
 END
 "$4" make book.qvn book.txt
-xdotool search --name '^other$' windowactivate --sync
+xdotool windowactivate --sync "$other"
 XDG_CONFIG_HOME=$PWD/settings "$3" book.qvn 2>errors.txt &
 demo=$!
 title=Quorvane

@@ -79,9 +79,10 @@ END
 open_display openbox "$desktop" 1000x700
 export XDG_CONFIG_HOME=$PWD/settings
 xev -geometry 100x100+880+580 -name other >/dev/null &
-soon xdotool search --onlyvisible --name '^other$' >/dev/null
 
-has_window() { window=$(xdotool search --onlyvisible --name "$1" 2>/dev/null); }
+has_window() { window=$(xdotool search --onlyvisible --name "$1" 2>/dev/null); } # not when one goes meanwhile
+soon has_window '^other$'
+other=$window
 colour_is() { [ "$(import -window root -crop "1x1+$1+$2" -depth 8 txt:- | grep -o '#[0-9A-F]\{6\}')" = "$3" ]; }
 click() { xdotool mousemove "$1" "$2" click --repeat "${3:-1}" 1; }
 open_book() {
@@ -133,7 +134,7 @@ xdotool key n
 soon has_ended
 
 # To another program and back by Alt+Tab: during a login, beside a tool window, and in the middle of an effect.
-go_away() { xdotool search --name '^other$' windowactivate --sync; }
+go_away() { xdotool windowactivate --sync "$other"; }
 title_is() { has_window "^$1\$"; }
 "$program" desk.qvn 2>errors.txt &
 quorvane=$!

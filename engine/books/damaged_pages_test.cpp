@@ -60,8 +60,8 @@ protected:
         std::vector<Place> places;
         for (const ExaminedSegment &segment : examineBook(call, "C:\\SOUND.QVN").segments) {
             if (segment.classId != objectClass::Page) continue;
-            Bytes image(notStored);
-            image.insert(image.end(), &book[segment.position], &book[segment.position] + segment.length);
+            Bytes image(notStored + segment.length);
+            std::copy_n(&book[segment.position], segment.length, &image[notStored]);
             Arena(image.data()).forEach([&](uint32_t record, uint16_t, uint32_t size) {
                 places.push_back({segment.position + record - notStored, size});
             });

@@ -296,8 +296,7 @@ static void recordFault(CallRecord &call, unsigned flags) {
     } faults[] = {{platform::divisionByZero, 5549},
                   {platform::invalidNumber, 5547},
                   {platform::numberOverflow, 5553},
-                  {platform::numberUnderflow, 5554},
-                  {platform::denormalNumber, 5548}};
+                  {platform::numberUnderflow, 5554}};
     for (const auto &fault : faults)
         if (flags & fault.flag)
             return CDBSETPLERR(call, errorNumber::mathFault, *utilities::LOADRESSTR(fault.text));

@@ -40,7 +40,7 @@ void read(Element &element) {
         element.fileError = pictureError::tooLarge;
     } else {
         element.file.resize(static_cast<size_t>(length));
-        if (_lread(file, element.file.data(), element.file.size()) != length)
+        if (!length || _lread(file, element.file.data(), element.file.size()) != length)
             element.fileError = pictureError::unreadable;
     }
     _lclose(file);

@@ -175,7 +175,13 @@ void Desktop::take(const SDL_Event &event) {
         break;
     }
     case SDL_KEYDOWN:
-    case SDL_KEYUP: keyboard_.takeKey(event.key); break;
+    case SDL_KEYUP: {
+        SDL_Event next{}; // what the key types
+        SDL_PeepEvents(&next, 1, SDL_PEEKEVENT, SDL_FIRSTEVENT, SDL_LASTEVENT);
+        const bool types = next.type == SDL_TEXTINPUT;
+        if (keyboard_.takeKey(event.key, types ? next.text.text : "")) SDL_PollEvent(&next);
+        break;
+    }
     case SDL_DROPFILE: dropped_.push_back(OwnedSdl<char>(event.drop.file).get()); break;
     case SDL_DROPCOMPLETE: {
         Point corner, pointer;

@@ -16,15 +16,10 @@ namespace {
 
 // AltGr makes characters: programs know it as Ctrl and Alt together, but SDL as the right Alt key, which on
 // other keyboards opens menus. Only what comes behind the key, the character, tells which it is.
-bool isTypedWithAltGr(const SDL_KeyboardEvent &event) {
-    SDL_Event next;
-    if (event.type != SDL_KEYDOWN || !(event.keysym.mod & KMOD_RALT) ||
-        SDL_PeepEvents(&next, 1, SDL_PEEKEVENT, SDL_FIRSTEVENT, SDL_LASTEVENT) != 1 ||
-        next.type != SDL_TEXTINPUT)
-        return false;
+bool isTypedWithAltGr(const SDL_KeyboardEvent &event, const char *text) {
+    if (event.type != SDL_KEYDOWN || !(event.keysym.mod & KMOD_RALT) || !*text) return false;
     static const locale_t unicode = newlocale(LC_CTYPE_MASK, "C.UTF-8", nullptr);
-    const auto typed =
-        static_cast<wint_t>(SDL_GetKeyFromName(next.text.text)); // a key is called what it types
+    const auto typed = static_cast<wint_t>(SDL_GetKeyFromName(text)); // a key is called what it types
     return typed && towlower_l(typed, unicode) != static_cast<wint_t>(event.keysym.sym);
 }
 
@@ -41,25 +36,26 @@ bool isReleasedBySdl(const SDL_KeyboardEvent &event) {
 
 } // namespace
 
-void Keyboard::takeKey(const SDL_KeyboardEvent &event) {
+bool Keyboard::takeKey(const SDL_KeyboardEvent &event, const char *text) {
     const KeyCode code = keyCode(event.keysym);
     constexpr uint32_t atOnce = 5;
     const bool wasHeld = event.type == SDL_KEYDOWN && since_ && event.timestamp - *since_ < atOnce;
-    if (!code.key || isReleasedBySdl(event) || (wasHeld && code.key == VK_MENU)) return;
+    if (!code.key || isReleasedBySdl(event) || (wasHeld && code.key == VK_MENU)) return false;
     const InputEvent input{.kind = event.type == SDL_KEYDOWN ? InputEvent::keyDown : InputEvent::keyUp,
                            .key = code.key,
                            .extended = code.extended};
     if (isPressedAgain(event))
         takeInput({.kind = InputEvent::keyUp, .key = code.key, .extended = code.extended});
-    if (!isTypedWithAltGr(event)) {
+    if (!isTypedWithAltGr(event, text)) {
         takeInput(input);
         takeLocks(event.keysym.mod);
-        return;
+        return false;
     }
     takeInput({.kind = InputEvent::keyDown, .key = VK_CONTROL});
     takeInput(input);
-    if (SDL_Event typed; SDL_PollEvent(&typed)) takeText(typed.text.text);
+    takeText(text);
     takeInput({.kind = InputEvent::keyUp, .key = VK_CONTROL});
+    return true;
 }
 
 // SDL takes a key that comes again within a moment for one that is held. Programs that type for the user are
@@ -67,13 +63,10 @@ void Keyboard::takeKey(const SDL_KeyboardEvent &event) {
 bool Keyboard::isPressedAgain(const SDL_KeyboardEvent &event) {
     constexpr uint32_t shortestHold = 100; // milliseconds
     if (event.type != SDL_KEYDOWN) return false;
-    const bool isAgain =
-        event.repeat && event.keysym.scancode == pressed_ && event.timestamp - pressedAt_ < shortestHold;
-    if (isAgain || !event.repeat) {
-        pressed_ = event.keysym.scancode;
-        pressedAt_ = event.timestamp;
-    }
-    return isAgain;
+    uint32_t &pressedAt = pressedAt_[event.keysym.scancode];
+    if (event.repeat && event.timestamp - pressedAt >= shortestHold) return false;
+    pressedAt = event.timestamp;
+    return event.repeat;
 }
 
 void Keyboard::takeText(const std::string &utf8) {

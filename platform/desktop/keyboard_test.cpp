@@ -18,16 +18,13 @@ protected:
 
     // As SDL tells of a key, with what it types behind it.
     void key(SDL_Scancode place, SDL_Keycode symbol, int modifiers, const char *types, bool repeats = false) {
-        SDL_Event typed{};
-        typed.type = SDL_TEXTINPUT;
-        SDL_strlcpy(typed.text.text, types, sizeof typed.text.text);
-        if (*types) SDL_PushEvent(&typed);
-        keyboard_.takeKey(
+        const bool isTaken = keyboard_.takeKey(
             {.type = SDL_KEYDOWN,
              .timestamp = time_ += 30,
              .repeat = repeats,
-             .keysym = {.scancode = place, .sym = symbol, .mod = static_cast<Uint16>(modifiers)}});
-        while (SDL_PollEvent(&typed)) keyboard_.takeText(typed.text.text);
+             .keysym = {.scancode = place, .sym = symbol, .mod = static_cast<Uint16>(modifiers)}},
+            types);
+        if (!isTaken) keyboard_.takeText(types);
     }
     static std::string taken() {
         std::string text;
@@ -55,6 +52,7 @@ TEST_F(KeyboardTest, TheRightAltKeyMakesCharactersOnSomeKeyboards) {
         {"Polish", 'a', KMOD_RALT, "ą", "WM_KEYDOWN 65, WM_CHAR 97, "},
         {"Polish, with Shift", 'a', KMOD_RALT | KMOD_LSHIFT, "Ą", "WM_KEYDOWN 65, WM_CHAR 65, "},
         {"German", 'q', KMOD_RALT, "@", "WM_KEYDOWN 81, WM_CHAR 64, "},
+        {"the same, beside Shift", '<', KMOD_RALT, "|", "WM_KEYDOWN 226, WM_CHAR 124, "},
         {"the same, by SDL 3", 'q', KMOD_MODE, "@", "WM_KEYDOWN 81, WM_CHAR 64, "},
         {"Russian", 0x444, KMOD_RALT, "ф", "WM_SYSKEYDOWN 65, WM_SYSCHAR 63, "},
         {"Russian, with Shift", 0x444, KMOD_RALT | KMOD_LSHIFT, "Ф", "WM_SYSKEYDOWN 65, WM_SYSCHAR 63, "},
@@ -72,7 +70,11 @@ TEST_F(KeyboardTest, AHeldKeyIsHeldOnWhenAnotherIsPressed) {
     arrow(false);
     arrow(true);
     EXPECT_EQ(taken(), "WM_KEYDOWN 37, WM_KEYUP 37, WM_KEYDOWN 37, ") << "typed by a program";
-    for (int i = 0; i < 5; ++i) arrow(true);
+    key(SDL_SCANCODE_N, 'n', 0, "");
+    arrow(true);
+    EXPECT_EQ(taken(), "WM_KEYDOWN 78, WM_KEYUP 37, WM_KEYDOWN 37, ") << "with another key between";
+    time_ += 250;
+    arrow(true);
     taken();
     key(SDL_SCANCODE_LSHIFT, SDLK_LSHIFT, 0, "");
     arrow(true);

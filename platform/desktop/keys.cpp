@@ -57,6 +57,7 @@ constexpr KeyRow rows[] = {
     {SDL_SCANCODE_BACKSLASH, SDLK_BACKSLASH, {220}},
     {SDL_SCANCODE_RIGHTBRACKET, SDLK_RIGHTBRACKET, {221}},
     {SDL_SCANCODE_APOSTROPHE, SDLK_QUOTE, {222}},
+    {SDL_SCANCODE_NONUSBACKSLASH, SDLK_LESS, {226}},
 };
 
 // Keys with numbers in a row: their first place and first code.

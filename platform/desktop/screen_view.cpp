@@ -51,6 +51,8 @@ void start() {
     SDL_SetHint(SDL_HINT_VIDEO_X11_NET_WM_BYPASS_COMPOSITOR, "0");
     SDL_SetHint(SDL_HINT_VIDEO_ALLOW_SCREENSAVER, "1");
     SDL_SetHint(SDL_HINT_MOUSE_FOCUS_CLICKTHROUGH, "1");
+    // SDL 2 above SDL 3 would hear of keys and the mouse by other events than those that we look at.
+    SDL_SetHint("SDL_VIDEO_X11_XINPUT2", "0");
     // Task bars know programs by this name.
     SDL_setenv("SDL_VIDEO_X11_WMCLASS", "Quorvane", true);
     SDL_setenv("SDL_VIDEO_WAYLAND_WMCLASS", "Quorvane", true);

@@ -43,8 +43,11 @@ void Speaker::fill(void *speaker, uint8_t *stream, int length) {
 
 static SDL_AudioDeviceID openDevice(const SDL_AudioSpec &wanted) {
     const QuietErrors quiet;
+    // SDL 2 above SDL 3 no longer tells what X11 says when another part of it has begun.
+    const uint8_t tellsOfX11 = SDL_EventState(SDL_SYSWMEVENT, SDL_QUERY);
     // SDL counts up to 255 beginnings, and then begins anew: what sounds meanwhile would stop.
     const bool isReady = SDL_WasInit(SDL_INIT_AUDIO) || SDL_InitSubSystem(SDL_INIT_AUDIO) == 0;
+    SDL_EventState(SDL_SYSWMEVENT, tellsOfX11);
     return isReady ? SDL_OpenAudioDevice(nullptr, 0, &wanted, nullptr, 0) : 0;
 }
 

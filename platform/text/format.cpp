@@ -1,7 +1,6 @@
 #include "platform/format.h"
 
 #include <algorithm>
-#include <cfenv>
 #include <charconv>
 #include <cstdio>
 #include <cstring>
@@ -112,13 +111,15 @@ int MulDiv(int16_t a, int16_t b, int16_t c) {
     return std::clamp(result, -32768, 32767);
 }
 
+// That a result is inexact means nothing to anybody.
+static constexpr int faults = invalidNumber | divisionByZero | numberOverflow | numberUnderflow;
+
 unsigned calculationFlags() {
-    // The processor numbers them as we do; the sixth, for inexact results, means nothing to anybody.
-    return static_cast<unsigned>(std::fetestexcept(0x1F));
+    return static_cast<unsigned>(std::fetestexcept(faults));
 }
 
 void clearCalculationFlags() {
-    std::feclearexcept(0x1F);
+    std::feclearexcept(faults);
 }
 
 } // namespace platform

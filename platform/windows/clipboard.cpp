@@ -76,11 +76,22 @@ void clear(Clipboard &board) {
     for (const Entry &entry : std::exchange(board.entries, {})) release(entry);
 }
 
+// There is one handle for each format.
+void put(Clipboard &board, unsigned format, uint16_t handle) {
+    const auto known = find(board, format);
+    if (known == board.entries.end()) {
+        board.entries.push_back({format, handle});
+    } else if (known->handle != handle) {
+        release(*known);
+        known->handle = handle;
+    }
+}
+
 void add(Clipboard &board, unsigned format, std::span<const std::byte> bytes) {
     const Block block = GlobalAlloc(GMEM_MOVEABLE | GMEM_DDESHARE, bytes.size());
     if (!block) return;
     std::ranges::copy(bytes, blockBytes(block).begin());
-    board.entries.push_back({format, block.number()});
+    put(board, format, block.number());
 }
 
 // Texts end with a NUL; their lines with CR LF inside, and with LF on the host.
@@ -288,13 +299,7 @@ uint16_t SetClipboardData(unsigned format, uint16_t handle) {
     if (!isOpenHere(board) || !format || !handle) return 0;
     board.changed = true;
     if (!isDrawingObject(format)) keepBlock(Block(handle)); // it stays when the program has ended
-    const auto known = find(board, format);
-    if (known == board.entries.end()) {
-        board.entries.push_back({format, handle});
-    } else if (known->handle != handle) {
-        release(*known);
-        known->handle = handle;
-    }
+    put(board, format, handle);
     return handle;
 }
 

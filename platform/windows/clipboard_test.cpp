@@ -159,6 +159,10 @@ TEST_F(ClipboardTest, ExchangesEverythingWithAnotherMachine) {
     CloseClipboard();
     EXPECT_EQ(clipboardIn(ClipboardForm::everything), all);
 
+    // Where a format comes twice it is there once.
+    takeClipboard({{ClipboardForm::everything, all + all}});
+    EXPECT_EQ(CountClipboardFormats(), 3);
+
     // It may come from a program that means no good.
     for (unsigned seed = 0; seed < 1000; ++seed) {
         std::minstd_rand random(seed);

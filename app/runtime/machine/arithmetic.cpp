@@ -28,11 +28,11 @@ double divideWhole(double a, double b) {
 double remainder(double a, double b) {
     return b == 0 ? a : a - std::floor(a / b) * b;
 }
-Number opDiv(CallRecord &call, Number a, Number b) {
-    return {false, 0, calculateChecked(call, divideWhole, asReal(a), asReal(b))};
-}
-Number opMod(CallRecord &call, Number a, Number b) {
-    return {false, 0, calculateChecked(call, remainder, asReal(a), asReal(b))};
+template<double (*operation)(double, double)>
+Number calculateWhole(CallRecord &call, Number a, Number b) {
+    // With two integers only a division by zero can go wrong.
+    if (a.isInteger && b.isInteger && b.integer != 0) return {false, 0, operation(a.integer, b.integer)};
+    return {false, 0, calculateChecked(call, operation, asReal(a), asReal(b))};
 }
 
 bool equalNumber(Number a, Number b) {
@@ -72,8 +72,8 @@ constexpr Binding list[] = {
     {"opMinus", bind<calculate<Minus>>},
     {"opTimes", bind<calculate<Times>>},
     {"opDivide", bind<calculate<Divide>>},
-    {"opDiv", bind<opDiv>},
-    {"opMod", bind<opMod>},
+    {"opDiv", bind<calculateWhole<divideWhole>>},
+    {"opMod", bind<calculateWhole<remainder>>},
     {"increment", bind<increment>},
     {"decrement", bind<decrement>},
     {"equalNumber", bind<equalNumber>},

@@ -85,7 +85,9 @@ std::atomic<const void *> whenInterrupted;
 } // namespace
 
 void interruptScripts() {
-    for (auto &operation : operations) operation.store(whenInterrupted, std::memory_order_relaxed);
+    const void *const place = whenInterrupted;
+    if (!place) return; // no script has run yet
+    for (auto &operation : operations) operation.store(place, std::memory_order_relaxed);
 }
 
 Value Machine::interpret() {
