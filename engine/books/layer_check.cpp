@@ -22,7 +22,7 @@ public:
         for (const ObjectPlace place : objectsOf(call_, layer_))
             if (!isSound(place, 0)) return false;
         if (call_.status) return false;
-        idEntries(call_, &layer_, layer_.ids);
+        idEntries(call_, &layer_, layer_.ids); // leaves a status when the table counts more than it holds
         return !call_.status;
     }
 
