@@ -40,7 +40,7 @@ public:
     }
     bool append(const Item &item) {
         const size_t count = all().size();
-        if (call_.status || (count == capacity() && !resize(count + step))) return false;
+        if (call_.status || (count >= capacity() && !resize(count + step))) return false;
         Record &record = *nearRecord(layer_, place_);
         ++record.count;
         all()[count] = item;

@@ -35,8 +35,8 @@ public:
         std::vector<uint16_t> objects;
         Arena(segment).forEach([&](uint32_t place, uint16_t classId, uint32_t) {
             const bool hangsOnNone =
-                classId == data::Viewer::classId || classId == data::ResourceRecord::classId;
-            const bool isObject = place == principalOffset || (!isPage && hangsOnNone);
+                !isPage && (classId == data::Viewer::classId || classId == data::ResourceRecord::classId);
+            const bool isObject = place == principalOffset || hangsOnNone;
             found_[place] = isObject ? Found::object : Found::record;
             if (isObject) objects.push_back(static_cast<uint16_t>(place));
         });
@@ -60,6 +60,7 @@ public:
     }
 
 private:
+    // What stands at a place: no record, one that nobody has claimed yet, somebody's part, or an object.
     enum class Found : uint8_t { nothing, record, part, object };
     struct Object { // or hotword
         Near<void> place;
@@ -72,7 +73,8 @@ private:
     template<class Record>
     void follow(Near<Record> place, size_t count) {
         eachRecordAt(segment_, place, count, [this, place](auto &record, size_t size) {
-            if constexpr (requires { record.defaultPage; })
+            using Type = std::remove_reference_t<decltype(record)>;
+            if constexpr (std::is_same_v<Type, data::Viewer>)
                 if (record.version < 516) return; // in older books a number stands where a part is today
             data::eachLink(record, size, [this](auto &link, size_t) {
                 if (at(link.offset) == Found::nothing) link.offset = 0;
@@ -84,14 +86,13 @@ private:
             }
             data::eachPart(record, size, *this);
             holder_ = holder;
-            using Table = std::remove_reference_t<decltype(record)>;
-            if constexpr (std::is_same_v<Table, data::NotifyTable>) limitRoom<data::NotifySlot>(record, size);
-            if constexpr (std::is_same_v<Table, data::NotifyEntry>) limitRoom<data::NotifyItem>(record, size);
+            if constexpr (std::is_same_v<Type, data::NotifyTable>) limitRoom<data::NotifySlot>(record, size);
+            if constexpr (std::is_same_v<Type, data::NotifyEntry>) limitRoom<data::NotifyItem>(record, size);
             if constexpr (requires { record.objectFlags; }) objects_.push_back({place, &record.id});
         });
     }
 
-    // A table has no more room than its record.
+    // A table of handlers has no more room than its record.
     template<class Item, class Table>
     static void limitRoom(Table &table, size_t size) {
         table.capacity =
@@ -109,7 +110,7 @@ private:
         IdTable *const table = page ? nearRecord(segment_, page->ids) : nullptr;
         if (!list || !table) return; // nobody can open it
         const std::span<IdEntry> known = idEntries(own, segment_, page->ids);
-        holder_.offset = 0; // objects of libraries may hold others
+        holder_.offset = 0; // what only the table knows is held by an object of a library: its parent stays
         for (const IdEntry &entry : known) {
             Near<data::PageObject> place(entry.object.offset);
             (*this)(place, 1);
@@ -148,7 +149,7 @@ private:
     std::byte *const segment_;
     std::vector<Found> found_; // by their places
     std::vector<Object> objects_;
-    Near<void> holder_{principalOffset}; // of what is found: the page or a group
+    Near<void> holder_{principalOffset}; // of the objects that are found: the page or a group; 0 = unknown
     int depth_ = 0;
 };
 
