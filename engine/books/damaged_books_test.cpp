@@ -175,6 +175,7 @@ TEST_F(DamagedBooks, ObjectsKeepTheirNumbers) {
         data::Stored<uint32_t> &ofSecond;
         data::IdTable &table;
         std::span<data::IdEntry> entries;
+        data::Stored<uint32_t> &next;
     };
     constexpr void (*damages[])(const Numbers &) = {
         [](const Numbers &all) { all.ofSecond = all.entries[0].id; },
@@ -186,6 +187,7 @@ TEST_F(DamagedBooks, ObjectsKeepTheirNumbers) {
         [](const Numbers &all) { all.entries[1].object = all.entries[0].object; },
         [](const Numbers &all) { all.entries[1].object.offset = 0; },
         [](const Numbers &all) { all.table.count = 1; },
+        [](const Numbers &all) { all.next = all.entries[0].id; },
     };
     for (int i = 0; i < 3; ++i) addObject(call.page, i);
     const ObjRef place = Target(call, call.page).layer()->reference;
@@ -201,7 +203,8 @@ TEST_F(DamagedBooks, ObjectsKeepTheirNumbers) {
                 for (const data::IdEntry &entry : entries) numbers.push_back(entry.id);
             const ObjectPlace second = objectsOf(call, page)[1];
             nearRecord(&page, second)->parent = second; // who looks for handlers would go in a circle
-            damage({nearRecord(&page, second)->id, *nearRecord(&page, page.ids), entries});
+            damage({nearRecord(&page, second)->id, *nearRecord(&page, page.ids), entries,
+                    nearRecord(&page, page.objects)->nextId});
         });
         ASSERT_TRUE(CDBFILEOPEN(call, client, "C:\\DAMAGED.QVN"));
         const Target page(call, this->page(pageKind::first));
@@ -212,6 +215,7 @@ TEST_F(DamagedBooks, ObjectsKeepTheirNumbers) {
             EXPECT_EQ(nearRecord(page.record(), objects[i])->parent.offset, principalOffset);
             EXPECT_EQ(objectWithId(*page.layer(), numbers[i]), nearRecord(page.record(), objects[i]));
         }
+        EXPECT_GT(DispatchSend(call, page.record(), objectMessage::nextId), numbers.back());
     }
 }
 

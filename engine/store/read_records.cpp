@@ -99,10 +99,10 @@ private:
             static_cast<uint16_t>(std::min<size_t>(table.capacity, (size - sizeof table) / sizeof(Item)));
     }
 
-    // On a page that has been read each object has a number of its own, by which the page's table finds it.
-    // Where that isn't so, it keeps the number on which it and the table agree. Of the others each gets the
-    // one by which the table finds it, if the page has ever given that; or else its own; and when that is
-    // taken, a new one.
+    // On a page that has been read each object has a number of its own, by which the page's table finds it,
+    // and which the page gives to no other. Where that isn't so, it keeps the number on which it and the
+    // table agree. Of the others each gets the one by which the table finds it, or else its own; and a new
+    // one when that is taken, or was never given.
     void settleNumbers() {
         CallRecord own;
         data::Page *const page = nearRecord(segment_, Near<data::Page>(principalOffset));
@@ -118,9 +118,14 @@ private:
         const auto finds = [&](uint32_t number, const Object &object) {
             return findById(own, segment_, page->ids, number) == object.place;
         };
-        if (objects_.size() == known.size() &&
-            std::ranges::all_of(objects_, [&](const Object &each) { return finds(*each.number, each); }))
-            return;
+        bool isSound = objects_.size() == known.size();
+        for (const Object &object : objects_) {
+            if (!finds(*object.number, object))
+                isSound = false;
+            else if (*object.number >= list->nextId)
+                list->nextId = *object.number + 1;
+        }
+        if (isSound) return;
 
         std::map<uint32_t, Near<void>> settled;
         const auto give = [&](const Object &object, uint32_t number) {
@@ -137,9 +142,10 @@ private:
                 });
                 return entry != known.end() && give(object, entry->id);
             });
-        for (const Object &object : objects_)
-            for (uint32_t number = *object.number; !give(object, number); ++list->nextId)
-                number = list->nextId;
+        for (const Object &object : objects_) {
+            uint32_t number = *object.number;
+            for (; number >= list->nextId || !give(object, number); ++list->nextId) number = list->nextId;
+        }
         table->count = static_cast<uint16_t>(settled.size());
         auto entry = idEntries(own, segment_, page->ids).begin();
         if (own.status) return; // it has no room for them: nobody can open the page
