@@ -1,5 +1,6 @@
 // A book comes from anywhere. Whatever its bytes are, it opens and works, or a call leaves a status.
 #include "engine/books/book_pages.h"
+#include "engine/books/viewers.h"
 #include "engine/classes/id_table.h"
 #include "engine/clients/shown_book_test_fixture.h"
 #include "engine/clients/target.h"
@@ -174,6 +175,7 @@ TEST_F(DamagedBooks, ObjectsKeepTheirNumbers) {
         data::Stored<uint32_t> &ofSecond;
         data::IdTable &table;
         std::span<data::IdEntry> entries;
+        data::Stored<uint32_t> &next;
     };
     constexpr void (*damages[])(const Numbers &) = {
         [](const Numbers &all) { all.ofSecond = all.entries[0].id; },
@@ -185,6 +187,7 @@ TEST_F(DamagedBooks, ObjectsKeepTheirNumbers) {
         [](const Numbers &all) { all.entries[1].object = all.entries[0].object; },
         [](const Numbers &all) { all.entries[1].object.offset = 0; },
         [](const Numbers &all) { all.table.count = 1; },
+        [](const Numbers &all) { all.next = all.entries[0].id; },
     };
     for (int i = 0; i < 3; ++i) addObject(call.page, i);
     const ObjRef place = Target(call, call.page).layer()->reference;
@@ -198,7 +201,10 @@ TEST_F(DamagedBooks, ObjectsKeepTheirNumbers) {
             ASSERT_EQ(entries.size(), 3u);
             if (numbers.empty())
                 for (const data::IdEntry &entry : entries) numbers.push_back(entry.id);
-            damage({nearRecord(&page, objectsOf(call, page)[1])->id, *nearRecord(&page, page.ids), entries});
+            const ObjectPlace second = objectsOf(call, page)[1];
+            nearRecord(&page, second)->parent = second; // who looks for handlers would go in a circle
+            damage({nearRecord(&page, second)->id, *nearRecord(&page, page.ids), entries,
+                    nearRecord(&page, page.objects)->nextId});
         });
         ASSERT_TRUE(CDBFILEOPEN(call, client, "C:\\DAMAGED.QVN"));
         const Target page(call, this->page(pageKind::first));
@@ -206,8 +212,10 @@ TEST_F(DamagedBooks, ObjectsKeepTheirNumbers) {
         const auto objects = objectsOf(call, *page.layer()->page());
         for (size_t i = 0; i < numbers.size(); ++i) {
             EXPECT_EQ(nearRecord(page.record(), objects[i])->id, numbers[i]);
+            EXPECT_EQ(nearRecord(page.record(), objects[i])->parent.offset, principalOffset);
             EXPECT_EQ(objectWithId(*page.layer(), numbers[i]), nearRecord(page.record(), objects[i]));
         }
+        EXPECT_GT(DispatchSend(call, page.record(), objectMessage::nextId), numbers.back());
     }
 }
 
@@ -225,6 +233,21 @@ TEST_F(DamagedBooks, TablesTakeMoreOrAreRefused) {
     EXPECT_NE(FormatFindOrAdd(call, *book().record, FontEntry(0).description), 0);
     EXPECT_EQ(ResourceDirectory(call, book(), type).add("moon", Bytes(100)), 0);
     EXPECT_EQ(call.status, status::damaged);
+}
+
+// Whoever saves a book writes the texts of its windows anew, and frees the old ones.
+TEST_F(DamagedBooks, WindowsStayWhenOneTakesTheirListForAText) {
+    const ObjRef viewers = book().record->viewers;
+    const size_t count = viewerIds(call, *book().record).size();
+    reopen("C:\\DAMAGED.QVN");
+    ASSERT_TRUE(CDBFILECLOSE(call, client, true));
+    damageRecord<data::ViewerList>(viewers, [&](data::ViewerList &list) {
+        const Near<data::Viewer> first(idEntries(call, &list, list.viewers)[0].object.offset);
+        nearRecord(&list, first)->defaultPage.offset = principalOffset;
+    });
+    ASSERT_TRUE(CDBFILEOPEN(call, client, "C:\\DAMAGED.QVN"));
+    reopen("C:\\SAVED.QVN");
+    EXPECT_EQ(viewerIds(call, *book().record).size(), count);
 }
 
 TEST_F(DamagedBooks, BackgroundsArentImportedAsPages) {

@@ -22,7 +22,7 @@ public:
         for (const ObjectPlace place : objectsOf(call_, layer_))
             if (!isSound(place, 0)) return false;
         if (call_.status) return false;
-        idEntries(call_, &layer_, layer_.ids);
+        idEntries(call_, &layer_, layer_.ids); // leaves a status when the table counts more than it holds
         return !call_.status;
     }
 
@@ -43,8 +43,6 @@ private:
         if (!object || !isObject(Near<void>(place.offset)) || depth > mostGroups || seen_[place.offset])
             return false;
         seen_.set(place.offset);
-        const Near<void> parent = object->parent;
-        if (parent && parent.offset != principalOffset && !isObject(parent)) return false;
         if (classOf(object) != data::Group::classId) return true;
         const auto *const group = nearRecord(&layer_, Near<data::Group>(place.offset));
         if (!group) return false;

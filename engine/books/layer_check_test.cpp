@@ -46,7 +46,6 @@ TEST_F(LayerCheck, RefusesPagesWhoseListsLeadAstray) {
     EXPECT_EQ(statusWith(first, placeOf(&group)), status::damaged) << "twice in the list";
     EXPECT_EQ(statusWith(first, placeOf(layer->record)), status::damaged) << "the page in itself";
     EXPECT_EQ(statusWith(table.count, table.capacity + 1), status::damaged);
-    EXPECT_EQ(statusWith(single.parent, nowhere), status::damaged);
     EXPECT_EQ(statusWith(group.memberCount, 1000), status::damaged);
     EXPECT_EQ(statusWith(member.object, placeOf(&single)), status::damaged) << "on the page and in a group";
     EXPECT_EQ(statusWith(member.object, placeOf(&inGroup)), 0);

@@ -71,7 +71,7 @@ Value CDBCREATEPAGEREF(CallRecord &call, Value book, uint16_t kind, MessageValue
     BookFile *const open = bookBehind(book);
     if (!open) return fail(call, status::wrongType), noValue;
     const LayerPointer page = FindPageLayer(call, *open, kind, key);
-    if (!page && kind == pageKind::first) tellCutOff(call, *open);
+    if (!page && kind == pageKind::first) tellCutOff(call, *open); // with that one a book is opened
     return page ? referenceTo(*page) : noValue;
 }
 

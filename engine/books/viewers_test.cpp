@@ -89,14 +89,22 @@ TEST_F(Viewers, CanBeCleared) {
 }
 
 TEST_F(Viewers, OfOlderBooksAreBroughtUpToDate) {
-    const Reference viewer = add();
+    uint32_t id;
+    {
+        const Target target(call, add());
+        auto *const record = reinterpret_cast<data::Viewer *>(target.record());
+        id = record->id;
+        record->version = 513;
+        record->options = 0xFF;
+        record->bars = 0x25;
+        record->style = 0x20;
+        record->sharedScript.offset = 1; // there stood the default type
+        OBJTOUCH(record);
+    }
+    reopen("C:\\OLDER.QVN");
+    const Reference viewer(CDBCREATEGRAPHICREF(call, bookReference(), objectClass::Viewer, id));
     const Target target(call, viewer);
     auto *const record = reinterpret_cast<data::Viewer *>(target.record());
-    record->version = 513;
-    record->options = 0xFF;
-    record->bars = 0x25;
-    record->style = 0x20;
-    record->sharedScript.offset = 1; // there stood the default type
     EXPECT_EQ(get(viewer, property::autoClose), 0);
     EXPECT_EQ(record->version, 516);
     EXPECT_EQ(get(viewer, property::defaulttype), 1);

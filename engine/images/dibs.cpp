@@ -26,8 +26,8 @@ std::vector<std::byte> bytesOf(std::span<const uint8_t> numbers) {
 
 BITMAPINFOHEADER headerOf(const Dib &dib) {
     BITMAPINFOHEADER header;
-    const auto known = std::span(dib.info).first(std::min(sizeof header, dib.info.size()));
-    std::ranges::copy(known, std::as_writable_bytes(std::span(&header, 1)).begin());
+    std::copy_n(dib.info.begin(), std::min(sizeof header, dib.info.size()),
+                reinterpret_cast<std::byte *>(&header));
     return header;
 }
 

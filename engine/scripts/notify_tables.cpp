@@ -40,7 +40,7 @@ public:
     }
     bool append(const Item &item) {
         const size_t count = all().size();
-        if (call_.status || (count == capacity() && !resize(count + step))) return false;
+        if (call_.status || (count >= capacity() && !resize(count + step))) return false;
         Record &record = *nearRecord(layer_, place_);
         ++record.count;
         all()[count] = item;
@@ -56,7 +56,7 @@ public:
 private:
     size_t capacity() const {
         const Record *const record = place_ ? nearRecord(layer_, place_) : nullptr;
-        return record ? std::min<size_t>(record->capacity, roomIn<Item>(layer_, place_, sizeof(Record))) : 0;
+        return record ? size_t{record->capacity} : 0;
     }
     bool resize(size_t capacity) {
         if (!resizeArray<Item>(call_, layer_, place_, capacity, sizeof(Record))) return false;

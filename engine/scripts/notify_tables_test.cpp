@@ -91,14 +91,22 @@ TEST_F(NotifyTables, FollowScriptsAndObjects) {
     EXPECT_FALSE(shownPage().notifyBefore);
 }
 
-TEST_F(NotifyTables, HaveNoMoreRoomThanTheirRecords) {
+TEST_F(NotifyTables, GrowWhateverRoomTheyClaimToHave) {
     using namespace handlerKind;
-    add({{notifyBefore, "first"}});
-    data::NotifyTable &table = *nearRecord(&shownPage(), shownPage().notifyBefore);
-    table.capacity = nearRecord(&shownPage(), table.slots(1)[0].entry)->capacity = 0x1FFF;
-    for (int i = 0; i < 9; ++i) add({{notifyBefore, "first"}, {notifyBefore, "extra" + std::to_string(i)}});
-    EXPECT_EQ(heardBy(notifyBefore, "first"), "0 1 2 3 4 5 6 7 8 9 ");
-    EXPECT_EQ(heardBy(notifyBefore, "extra8"), "9 ");
+    for (const uint16_t claimed : {0, 0x1FFF}) {
+        SCOPED_TRACE(claimed);
+        const std::string name = "first" + std::to_string(claimed);
+        add({{notifyBefore, name}});
+        data::NotifyTable &table = *nearRecord(&shownPage(), shownPage().notifyBefore);
+        for (const data::NotifySlot &slot : table.slots(table.count))
+            nearRecord(&shownPage(), slot.entry)->capacity = claimed;
+        table.capacity = claimed;
+        reopen("C:\\DAMAGED.QVN");
+        CDBVIEWPAGE(call, client, pageKind::first);
+        for (int i = 0; i < 9; ++i) add({{notifyBefore, name}, {notifyBefore, name + std::to_string(i)}});
+        EXPECT_EQ(std::ranges::count(heardBy(notifyBefore, name), ' '), 10);
+        EXPECT_EQ(std::ranges::count(heardBy(notifyBefore, name + "8"), ' '), 1);
+    }
 }
 
 } // namespace

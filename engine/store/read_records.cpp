@@ -27,15 +27,20 @@ struct Clearing {
     }
 };
 
-// Goes down from the first record of a segment to all that belongs to it.
-class PartsOfFirst {
+// Goes down from the objects of a segment to all that belongs to them: from its first record, and from
+// windows and resources, which hang on no other.
+class PartsOfObjects {
 public:
-    explicit PartsOfFirst(std::byte *segment) : segment_(segment), found_(Arena(segment).end()) {
-        Arena(segment).forEach([this](uint32_t place, uint16_t, uint32_t) { found_[place] = Found::record; });
-        found_[principalOffset] = Found::object;
-    }
-    void check(bool isPage) {
-        follow(Near<data::PageObject>(principalOffset), 1);
+    PartsOfObjects(std::byte *segment, bool isPage) : segment_(segment), found_(Arena(segment).end()) {
+        std::vector<uint16_t> objects;
+        Arena(segment).forEach([&](uint32_t place, uint16_t classId, uint32_t) {
+            const bool hangsOnNone =
+                !isPage && (classId == data::Viewer::classId || classId == data::ResourceRecord::classId);
+            const bool isObject = place == principalOffset || hangsOnNone;
+            found_[place] = isObject ? Found::object : Found::record;
+            if (isObject) objects.push_back(static_cast<uint16_t>(place));
+        });
+        for (const uint16_t place : objects) follow(Near<data::PageObject>(place), 1);
         if (isPage) settleNumbers();
     }
 
@@ -55,6 +60,7 @@ public:
     }
 
 private:
+    // What stands at a place: no record, one that nobody has claimed yet, somebody's part, or an object.
     enum class Found : uint8_t { nothing, record, part, object };
     struct Object { // or hotword
         Near<void> place;
@@ -67,18 +73,36 @@ private:
     template<class Record>
     void follow(Near<Record> place, size_t count) {
         eachRecordAt(segment_, place, count, [this, place](auto &record, size_t size) {
+            using Type = std::remove_reference_t<decltype(record)>;
+            if constexpr (std::is_same_v<Type, data::Viewer>)
+                if (record.version < 516) return; // in older books a number stands where a part is today
             data::eachLink(record, size, [this](auto &link, size_t) {
                 if (at(link.offset) == Found::nothing) link.offset = 0;
             });
+            const Near<void> holder = holder_;
+            if constexpr (requires { record.parent; }) {
+                if (holder_) record.parent = holder_;
+                holder_ = place;
+            }
             data::eachPart(record, size, *this);
+            holder_ = holder;
+            if constexpr (std::is_same_v<Type, data::NotifyTable>) limitRoom<data::NotifySlot>(record, size);
+            if constexpr (std::is_same_v<Type, data::NotifyEntry>) limitRoom<data::NotifyItem>(record, size);
             if constexpr (requires { record.objectFlags; }) objects_.push_back({place, &record.id});
         });
     }
 
-    // On a page that has been read each object has a number of its own, by which the page's table finds it.
-    // Where that isn't so, it keeps the number on which it and the table agree. Of the others each gets the
-    // one by which the table finds it, if the page has ever given that; or else its own; and when that is
-    // taken, a new one.
+    // A table of handlers has no more room than its record.
+    template<class Item, class Table>
+    static void limitRoom(Table &table, size_t size) {
+        table.capacity =
+            static_cast<uint16_t>(std::min<size_t>(table.capacity, (size - sizeof table) / sizeof(Item)));
+    }
+
+    // On a page that has been read each object has a number of its own, by which the page's table finds it,
+    // and which the page gives to no other. Where that isn't so, it keeps the number on which it and the
+    // table agree. Of the others each gets the one by which the table finds it, or else its own; and a new
+    // one when that is taken, or was never given.
     void settleNumbers() {
         CallRecord own;
         data::Page *const page = nearRecord(segment_, Near<data::Page>(principalOffset));
@@ -86,16 +110,22 @@ private:
         IdTable *const table = page ? nearRecord(segment_, page->ids) : nullptr;
         if (!list || !table) return; // nobody can open it
         const std::span<IdEntry> known = idEntries(own, segment_, page->ids);
-        for (const IdEntry &entry : known) { // objects of libraries may hold others
+        holder_.offset = 0; // what only the table knows is held by an object of a library: its parent stays
+        for (const IdEntry &entry : known) {
             Near<data::PageObject> place(entry.object.offset);
             (*this)(place, 1);
         }
         const auto finds = [&](uint32_t number, const Object &object) {
             return findById(own, segment_, page->ids, number) == object.place;
         };
-        if (objects_.size() == known.size() &&
-            std::ranges::all_of(objects_, [&](const Object &each) { return finds(*each.number, each); }))
-            return;
+        bool isSound = objects_.size() == known.size();
+        for (const Object &object : objects_) {
+            if (!finds(*object.number, object))
+                isSound = false;
+            else if (*object.number >= list->nextId)
+                list->nextId = *object.number + 1;
+        }
+        if (isSound) return;
 
         std::map<uint32_t, Near<void>> settled;
         const auto give = [&](const Object &object, uint32_t number) {
@@ -112,9 +142,10 @@ private:
                 });
                 return entry != known.end() && give(object, entry->id);
             });
-        for (const Object &object : objects_)
-            for (uint32_t number = *object.number; !give(object, number); ++list->nextId)
-                number = list->nextId;
+        for (const Object &object : objects_) {
+            uint32_t number = *object.number;
+            for (; number >= list->nextId || !give(object, number); ++list->nextId) number = list->nextId;
+        }
         table->count = static_cast<uint16_t>(settled.size());
         auto entry = idEntries(own, segment_, page->ids).begin();
         if (own.status) return; // it has no room for them: nobody can open the page
@@ -124,6 +155,7 @@ private:
     std::byte *const segment_;
     std::vector<Found> found_; // by their places
     std::vector<Object> objects_;
+    Near<void> holder_{principalOffset}; // of the objects that are found: the page or a group; 0 = unknown
     int depth_ = 0;
 };
 
@@ -140,8 +172,9 @@ void prepareRecords(std::byte *segment) {
     });
     const uint16_t principal = arena.classOf(Arena::principal);
     const bool isPage = principal == data::Page::classId || principal == data::Background::classId;
-    if (isPage || principal == data::Book::classId || principal == data::ResourceTable::classId)
-        PartsOfFirst(segment).check(isPage);
+    constexpr uint16_t others[] = {data::Book::classId, data::ViewerList::classId,
+                                   data::ResourceTable::classId, data::ResourceSegment::classId};
+    if (isPage || std::ranges::find(others, principal) != std::end(others)) PartsOfObjects(segment, isPage);
 }
 
 } // namespace engine

@@ -22,7 +22,7 @@ private:
     bool isPressedAgain(const SDL_KeyboardEvent &event);
 
     std::map<SDL_Scancode, uint32_t> pressedAt_; // milliseconds
-    int locks_ = -1; // Caps Lock and Num Lock, as programs know them
+    int locks_ = -1;                             // Caps Lock and Num Lock, as programs know them
     // SDL tells then which keys are held. But Alt was meant for the desktop: programs would open a menu when
     // it is released.
     std::optional<uint32_t> since_;

@@ -190,7 +190,7 @@ void HostPlaces::follow(Kind kind, const std::string &host) {
         const std::string place = plain(next);
         Kind &known = places_[kind == kept ? place + '/' : place]; // closed at first
         known = std::max(known, kind);
-        // Behind a link .. leads up from where that leads. What isn't read has only its words.
+        // Behind a link .. leads up from where that leads. Where no link is found, the words alone count.
         const std::string behind = behindFirstLink(next);
         next = behind.empty() && next != place ? place : behind;
     }

@@ -83,7 +83,7 @@ TopWindow describe(WindowRecord &window) {
     top.isOnTop = window.extendedStyle & WS_EX_TOPMOST;
     const WindowRecord *owner = findWindow(window.owner);
     top.isModal = owner && owner->style & WS_DISABLED && !(window.style & WS_DISABLED);
-    // A question stays when the window that asks is hidden, and goes with what is still there.
+    // Desktops lose windows whose owner is hidden: they belong to the next owner that can be seen.
     while (owner && !owner->isVisible()) owner = findWindow(owner->owner);
     if (owner) top.owner = owner->window;
     top.isSizable = window.style & WS_THICKFRAME;
