@@ -188,6 +188,7 @@ TEST_F(DamagedBooks, ObjectsKeepTheirNumbers) {
         [](const Numbers &all) { all.entries[1].object.offset = 0; },
         [](const Numbers &all) { all.table.count = 1; },
         [](const Numbers &all) { all.next = all.entries[0].id; },
+        [](const Numbers &all) { all.next = all.entries[0].id, all.entries[1].id = 1000; },
     };
     for (int i = 0; i < 3; ++i) addObject(call.page, i);
     const ObjRef place = Target(call, call.page).layer()->reference;

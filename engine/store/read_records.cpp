@@ -118,12 +118,15 @@ private:
         const auto finds = [&](uint32_t number, const Object &object) {
             return findById(own, segment_, page->ids, number) == object.place;
         };
+        const auto keepAbove = [&](uint32_t number) { // no page ever gives the last one
+            if (number >= list->nextId && number != UINT32_MAX) list->nextId = number + 1;
+        };
         bool isSound = objects_.size() == known.size();
         for (const Object &object : objects_) {
-            if (!finds(*object.number, object))
+            if (finds(*object.number, object))
+                keepAbove(*object.number);
+            else
                 isSound = false;
-            else if (*object.number >= list->nextId)
-                list->nextId = *object.number + 1;
         }
         if (isSound) return;
 
@@ -149,7 +152,10 @@ private:
         table->count = static_cast<uint16_t>(settled.size());
         auto entry = idEntries(own, segment_, page->ids).begin();
         if (own.status) return; // it has no room for them: nobody can open the page
-        for (const auto &[number, place] : settled) *entry++ = {number, place};
+        for (const auto &[number, place] : settled) {
+            keepAbove(number);
+            *entry++ = {number, place};
+        }
     }
 
     std::byte *const segment_;
