@@ -168,8 +168,8 @@ TEST_F(DamagedBooks, OpenOrAreRefused) {
     EXPECT_TRUE(CDBDESTROYINSTANCE(call, visitor));
 }
 
-// Scripts know objects by their numbers, and pages the fields of their words. One of three is damaged here:
-// in the second object, or in the table by which it is found.
+// Scripts know objects by their numbers, and pages the fields of their words. Damaged is the number of the
+// second of three objects, the table by which they are found, or the number that the next one gets.
 TEST_F(DamagedBooks, ObjectsKeepTheirNumbers) {
     struct Numbers {
         data::Stored<uint32_t> &ofSecond;

@@ -40,7 +40,8 @@ public:
             found_[place] = isObject ? Found::object : Found::record;
             if (isObject) objects.push_back(static_cast<uint16_t>(place));
         });
-        for (const uint16_t place : objects) follow(Near<data::PageObject>(place), 1);
+        for (const uint16_t place : objects)
+            follow(Near<data::PageObject>(place), 1); // each as its class has it
         if (isPage) settleNumbers();
     }
 
@@ -136,6 +137,8 @@ private:
             if (isFree) *object.number = number;
             return isFree;
         };
+        // First those that agree, whether the table finds them or not: one wrong number in it hides others
+        // from its search, and would take theirs.
         for (const bool agreed : {true, false})
             std::erase_if(objects_, [&](const Object &object) {
                 const auto entry = std::ranges::find_if(known, [&](const IdEntry &each) {
