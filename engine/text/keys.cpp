@@ -198,7 +198,6 @@ void TextKeyDown(Text &text, uint16_t key, uint16_t keyFlags) {
         return CaretPlace(text, control || text.scrollsSideways() ? 0 : LineAt(text, line).start,
                           {.extend = extend, .line = line});
     case platform::VK_END:
-        if (text.scrollsSideways()) ScrollSideways(text, shownPosition(text, text.length()), 7);
         return CaretPlace(text, control || text.scrollsSideways() ? text.length() : LineTextEnd(text, line),
                           {.extend = extend, .line = line});
     case platform::VK_UP: return moveToLine(text, line - 1, extend);

@@ -315,9 +315,9 @@ TEST_F(Keys, ScrollWithTheCaret) {
     press(VK_HOME, control);
     EXPECT_EQ(top(), 1);
     press(VK_END, control);
-    EXPECT_EQ(top(), 9) << "what is far below comes to the top";
-    EXPECT_EQ(pressed(VK_UP), std::pair(8, 8));
-    EXPECT_EQ(pressed(VK_PRIOR), std::pair(6, 6));
+    EXPECT_EQ(top(), 7) << "the last page is full";
+    EXPECT_EQ(pressed(VK_UP), std::pair(7, 8));
+    EXPECT_EQ(pressed(VK_PRIOR), std::pair(5, 6));
 
     start("|1<>2<>3<>4<>5<>6<>7");
     EXPECT_EQ(pressed(VK_NEXT), std::pair(4, 4));
@@ -394,11 +394,11 @@ TEST_F(Keys, MoveALineSideways) {
     type("abcdefgh");
     EXPECT_EQ(shown(), "abcdefgh");
     type("i");
-    EXPECT_EQ(shown(), "defghi") << "there is room for a few more";
+    EXPECT_EQ(shown(), "bcdefghi");
     press(VK_HOME);
     EXPECT_EQ(shown(), "abcdefgh");
     press(VK_END);
-    EXPECT_EQ(shown(), "cdefghi");
+    EXPECT_EQ(shown(), "bcdefghi");
     for (int i = 0; i < 8; ++i) press(VK_LEFT);
     EXPECT_EQ(shown(), "abcdefgh");
     EXPECT_EQ(state(), "a|bcdefghi");
