@@ -95,6 +95,12 @@ TEST_F(Keys, MoveTheCaretAndDelete) {
         {"one<>t|wo<>", VK_END, control | shift, "one<>t[wo<>|"},
         {"one<>tw|o<>", VK_UP, 0, "on|e<>two<>"},
         {"four|<>a<>five", VK_DOWN, 0, "four<>a|<>five"},
+        // Also where the way ends nothing stays selected.
+        {"[one<>two|", VK_DOWN, 0, "one<>two|"},
+        {"o|ne[", VK_UP, 0, "o|ne"},
+        {"[one<>two|", VK_NEXT, 0, "one<>two|"},
+        {"|one[<>two", VK_PRIOR, 0, "|one<>two"},
+        {"[one<>two|", VK_DOWN, shift, "[one<>two|"},
         {"one|<>two", VK_DELETE, 0, "one|two"},
         {"one<>|two", VK_BACK, 0, "one|two"},
         {"|one", VK_BACK, 0, "|one"},
@@ -280,6 +286,23 @@ TEST_F(Keys, FollowWithTheMouse) {
     up({5 * character + 10, line + 10});
     doubleClick({5 * character - 10, line + 10}); // on the last half letter
     EXPECT_EQ(state(), "one two<>[three|, four<><>five");
+
+    // Behind a line the last word is picked.
+    start("|one two <>three, four.<><>five");
+    setSize(11, 6);
+    doubleClick(at(10, 0));
+    EXPECT_EQ(state(), "one [two| <>three, four.<><>five");
+    doubleClick(at(10, 1)); // wrapped
+    EXPECT_EQ(state(), "one two <>[three|, four.<><>five");
+    doubleClick(at(10, 2));
+    EXPECT_EQ(state(), "one two <>three, [four|.<><>five");
+    doubleClick(at(10, 3));
+    EXPECT_EQ(state(), "one two <>three, four.<>|<>five") << "there is none";
+    doubleClick(at(10, 5));
+    EXPECT_EQ(state(), "one two <>three, four.<><>[five|");
+    up(at(10, 5));
+    setSize(20, 4);
+    start("|one two<>three, four<><>five");
 
     // The text may change while the button is down.
     doubleClick(at(8, 1));

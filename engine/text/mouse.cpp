@@ -12,11 +12,18 @@ namespace {
 using platform::Point, platform::Rect;
 using Drag = TextEdit::Drag;
 
-// The one below the mouse, though the caret may stand nearer to the next one.
+// The one below the mouse, though the caret may stand nearer to the next one. Behind a line it is the last
+// one there; if the line has none, nothing is picked.
 TextRange wordBelow(const Text &text, Point point) {
-    const TextPoint at = TextPointAt(text, point);
-    const bool isBehind = at.position == text.length();
-    return WordAt(text, isBehind ? at.position : LinePositionAtX(text, at.line, point.x, true));
+    const int line = TextPointAt(text, point).line, end = LineTextEnd(text, line);
+    int at = LinePositionAtX(text, line, point.x, true);
+    if (at < end) return WordAt(text, at);
+    const auto isBreak = [&](int position) {
+        return IsWordBreakChar(static_cast<unsigned char>(text.characters()[static_cast<size_t>(position)]));
+    };
+    const int start = LineAt(text, line).start;
+    while (at > start && isBreak(at - 1)) --at;
+    return at > start ? WordAt(text, at - 1) : TextRange{end, end};
 }
 
 // The selection grows by whole words from the one that was picked first.
