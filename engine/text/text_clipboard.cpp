@@ -177,9 +177,10 @@ Dib fitted(CallRecord &call, Dib dib, platform::Size room) {
 // It becomes a bitmap of the book.
 int pastePicture(Text &text, unsigned format) {
     CallRecord &call = text.call;
-    const int line = LineOfPosition(text, text.edit()->selection().from);
+    const int line = LineOfPosition(text, text.edit()->selection().from),
+              height = text.area().height() - LineAt(text, line).descent;
     const platform::Size room{LineAvailWidth(text, line) / displayMetrics().pixelWidth,
-                              text.area().height() / displayMetrics().pixelHeight};
+                              height / displayMetrics().pixelHeight};
     BookFile &book = *bookOfObject(&text.field());
     ResourceReference resource;
     NewResources made;
