@@ -89,8 +89,14 @@ void showFrom(Text &text, int first) {
     }
 }
 
-// Letters of a line that moves sideways, or lines: from one to before another.
+bool isMouseDown(const Text &text) {
+    return text.edit()->drag != TextEdit::Drag::none;
+}
+
+// Letters of a line that moves sideways, or lines: from one to before another. No line moves away below the
+// mouse, or a double click would hit the next one.
 void show(Text &text, int from, int behind) {
+    if (isMouseDown(text) && !text.scrollsSideways()) return;
     const TextLines &lines = text.lines();
     const int before = firstShown(text, lines), first = Strip(text, lines).toShow(before, from, behind);
     if (first == before) return;
@@ -139,10 +145,8 @@ void ScrollToLine(Text &text, int line) {
 }
 
 void ScrollToShow(Text &text, TextRange range) {
-    // With the letter before them, which Backspace takes next. But nothing moves below the mouse.
-    const bool isByMouse = text.edit()->drag != TextEdit::Drag::none;
-    if (text.scrollsSideways())
-        show(text, std::max(range.from - !isByMouse, 0), range.to);
+    if (text.scrollsSideways()) // with the letter before them, which Backspace takes next
+        show(text, std::max(range.from - !isMouseDown(text), 0), range.to);
     else
         show(text, LineOfPosition(text, range.from),
              LineOfPosition(text, std::max(range.to - 1, range.from)) + 1);
