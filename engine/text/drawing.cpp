@@ -68,8 +68,7 @@ public:
     }
 
     void print(TextOutput &output) {
-        const int count = text_.is(textFlag::singleLine) ? 1 : LineCount(text_);
-        const int first = output.line;
+        const int count = LineCount(text_), first = output.line;
         output.bottom = output.box.top;
         for (int height = 0; output.line < count; ++output.line, output.bottom += height) {
             height = LineHeight(text_, output.line);
