@@ -1,6 +1,7 @@
 // What scripts print, and with which settings.
 #include "app/print/job.h"
 #include "app/print/preview.h"
+#include "app/print/report.h"
 #include "app/print/run.h"
 #include "app/shell/program_test_fixture.h"
 
@@ -133,6 +134,25 @@ TEST_F(PrintTest, ARecordGoesOnOnTheNextSheet) {
                   "");
         EXPECT_EQ(sheets, expected) << style;
     }
+}
+
+// Names and gaps have the widths that were set, as long as two fifths of the paper remain for the words.
+TEST_F(PrintTest, GroupsHaveRoomForTheirWords) {
+    act = [](Program &) {
+        const OpenPrinter printer(OpenPrinter::information);
+        PrintSettings settings;
+        settings.fields.emplace_back().reportBounds = {0, 0, 3000, 300};
+        settings.values.style = printStyle::groups;
+        for (const auto &[across, label, words] :
+             {std::tuple{1, 2160, 6840}, {2, 2160, 1980}, {3, 1465, 1249}, {4, 1086, 938}}) {
+            settings.values.groupsAcross = static_cast<uint16_t>(across);
+            const ReportLayout layout = layOutReport(printer, settings);
+            EXPECT_EQ(layout.labelWidth, label) << across;
+            EXPECT_NEAR(layout.columns.back().width, words, 1) << across;
+            EXPECT_LE(layout.columns.back().left + layout.columns.back().width, layout.room.right);
+        }
+    };
+    EXPECT_EQ(play("script act\n"), "");
 }
 
 TEST_F(PrintTest, HeadersAndFootersTravelWithTheBook) {
