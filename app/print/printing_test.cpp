@@ -2,6 +2,7 @@
 #include "app/print/job.h"
 #include "app/print/preview.h"
 #include "app/print/report.h"
+#include "app/print/report_fields.h"
 #include "app/print/run.h"
 #include "app/shell/program_test_fixture.h"
 
@@ -134,6 +135,31 @@ TEST_F(PrintTest, ARecordGoesOnOnTheNextSheet) {
                   "");
         EXPECT_EQ(sheets, expected) << style;
     }
+}
+
+// On each background, whatever its fields have as ids.
+TEST_F(PrintTest, ReportsHaveTheFieldsThatWereChosen) {
+    std::string fields;
+    act = [&](Program &program) {
+        for (const data::PrintField &field : fieldsOfReport(
+                 recordFieldsOf(program.viewers.current().background), printSettings(program).fields))
+            fields += std::string(std::string_view(field.name)) + ' ';
+        fields += "| ";
+    };
+    const auto draw = [](const std::string &name, int top) {
+        return "script draw recordField from 300," + std::to_string(top) + " to 2700," +
+               std::to_string(top + 400) + "; name of last item of objects of this background = \"" + name +
+               "\"\n";
+    };
+    EXPECT_EQ(play(draw("name", 300) + draw("city", 900) +
+                   "script printerFields = \"city,name\"\nscript act\n"
+                   "script name of recordField \"name\" = \"who\"\nscript act\n"
+                   "script send background; select recordField \"city\" of this background; send clear; send "
+                   "foreground\n" +
+                   draw("City", 1500) + "script act\nscript send newBackground\n" + draw("city", 300) +
+                   draw("year", 1200) + draw("name", 1800) + "script act\n"),
+              "");
+    EXPECT_EQ(fields, "city name | city who | City who | city name | ");
 }
 
 // Names and gaps have the widths that were set, as long as two fifths of the paper remain for the words.
