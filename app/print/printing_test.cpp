@@ -121,6 +121,8 @@ TEST_F(PrintTest, ARecordGoesOnOnTheNextSheet) {
         "script send newPage; text of recordField \"words\" = \"two\"\n"
         "script send newPage; local i; step i from 1 to 300; put \"line\" && i & CRLF "
         "after text of recordField \"words\"; end\n"
+        "script printerFieldWidths = \"1000,2000\"\n"
+        "expect \"words, 1000,2000\" printerFields && printerFieldWidths\n"
         "script printerFields = \" WORDS \"\n"
         "expect \"words 2400\" printerFields && printerFieldWidths\n"
         "script sysSuspend = false; printerFields = \"words,none\"\n"
