@@ -169,11 +169,14 @@ TEST_F(OnPaper, ReportsCanBeReadWithoutTheirFields) {
             {
                 const engine::PrintPass pass(report.printer.context, 100, true);
                 const platform::DrawingLog log;
-                engine::TextOutput output{.context = report.printer.target, .box = {300, 300, 2300, 3000}};
+                engine::TextOutput output{.context = report.printer.target, .box = {300, 300, 2520, 3000}};
                 CDBSENDVALUE(own, field, engine::objectMessage::printLines, &output);
+                const std::vector<Line> lines = linesIn(log);
                 std::string words;
-                for (const Line &line : linesIn(log)) words += line.words;
+                for (const Line &line : lines) words += line.words;
                 EXPECT_EQ(words, "Northumberland Avenue 114, second floor");
+                // "Avenue 114, second floor" just fits. Fields that break lines keep a little room free.
+                EXPECT_EQ(lines.size(), type == "wordWrap" ? 3u : 2u);
             }
             EXPECT_TRUE(has(report, onPaper));
             EXPECT_TRUE(PrintView(viewer.instance).paint(page.printer, viewer.page, {}, 100));
