@@ -325,13 +325,11 @@ int Printer::startDocument(std::string_view title) {
     return 1;
 }
 
-// As the document is called, "people.pdf".
-std::string Printer::fileName() const {
-    constexpr size_t longest = 80;
-    const size_t end = hasExtension(title_) ? title_.rfind('.') : title_.size();
-    std::string name = title_.substr(0, std::min(end, longest));
+// What the document is called, as a name for its file: "people" for people.qvn.
+std::string Printer::nameOfFile() const {
+    std::string name = title_.substr(0, hasExtension(title_) ? title_.rfind('.') : title_.size());
     std::ranges::replace(name, '/', '-');
-    return name + ".pdf";
+    return name;
 }
 
 // Where the finished file is to go. False: the user has thought better of it.
@@ -339,7 +337,7 @@ bool Printer::askForFile() {
     file_ = port_;
     if (lstrcmpi(port_, "FILE:") != 0) return true;
     OPENFILENAME dialog{.filter = std::string("PDF (*.pdf)\0*.pdf\0", 19),
-                        .file = fileName(),
+                        .file = nameOfFile() + ".pdf",
                         .title = "Print into File",
                         .flags = OFN_OVERWRITEPROMPT | OFN_HIDEREADONLY | OFN_NOCHANGEDIR | OFN_PATHMUSTEXIST,
                         .defaultExtension = "pdf"};
@@ -355,7 +353,9 @@ bool Printer::giveTo(std::string_view name) {
     const std::string program = lstrcmpi(name, "lp") == 0 ? rules.printing() : rules.program(name);
     if (program.empty()) return false;
     const auto folder = std::make_shared<OwnFolder>();
-    const std::string paper = folder->folder("paper") + '/' + toUtf8(fileName());
+    constexpr size_t longest = 80;
+    const std::string paper =
+        folder->folder("paper") + '/' + toUtf8(nameOfFile().substr(0, longest)) + ".pdf";
     std::error_code error;
     std::filesystem::copy_file(hostPath(spoolFile_), paper, error);
     if (error) return failure_ = SP_OUTOFDISK, false;
