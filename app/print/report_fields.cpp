@@ -41,10 +41,11 @@ std::vector<PrintField> recordFieldsOf(engine::Value background) {
 // Ids begin anew on each background, and a field that was drawn again has another one. So the name decides,
 // then the id. One with another name is the same only where it was: it has been renamed.
 static int likeness(const PrintField &field, const PrintField &stored) {
-    const bool hasName = platform::lstrcmpi(std::string_view(field.name), std::string_view(stored.name)) == 0;
-    const bool hasPlace =
+    const bool isNamesake =
+        platform::lstrcmpi(std::string_view(field.name), std::string_view(stored.name)) == 0;
+    const bool isInPlace =
         field.fieldBounds.left == stored.fieldBounds.left && field.fieldBounds.top == stored.fieldBounds.top;
-    return 2 * hasName + (field.id == stored.id && (hasName || hasPlace));
+    return 2 * isNamesake + (field.id == stored.id && (isNamesake || isInPlace));
 }
 
 std::vector<PrintField> fieldsOfReport(std::vector<PrintField> present,
