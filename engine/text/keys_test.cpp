@@ -301,6 +301,15 @@ TEST_F(Keys, FollowWithTheMouse) {
     doubleClick(at(10, 5));
     EXPECT_EQ(state(), "one two <>three, four.<><>[five|");
     up(at(10, 5));
+    start("|one two.<>four five.");
+    doubleClick(at(1, 4));
+    EXPECT_EQ(state(), "one two.<>four [five|.") << "as below the text";
+    doubleClick(at(10, 0));
+    drag(at(9, 0));
+    EXPECT_EQ(state(), "one [two|.<>four five.");
+    drag(at(10, 1));
+    EXPECT_EQ(state(), "one [two.<>four five.|") << "what is picked from line to line is whole";
+    up(at(10, 1));
     setSize(20, 4);
     start("|one two<>three, four<><>five");
 

@@ -18,18 +18,19 @@ Point insideOf(const Rect &area, Point point) {
             std::max(std::min(point.y, area.bottom - 1), area.top)};
 }
 
-// The one below the mouse, though the caret may stand nearer to the next one. Behind a line it is the last
-// one there; if the line has none, nothing is picked.
+// The one below the mouse, though the caret may stand nearer to the next one. Behind a line or below the text
+// it is the last one there; if the line has none, nothing is picked.
 TextRange wordBelow(const Text &text, Point point) {
-    const int line = TextPointAt(text, point).line, end = LineTextEnd(text, line);
-    int at = LinePositionAtX(text, line, point.x, true);
-    if (at < end) return WordAt(text, at);
+    const TextPoint nearest = TextPointAt(text, point);
+    const int line = nearest.line, start = LineAt(text, line).start, end = LineTextEnd(text, line);
+    const int at = LinePositionAtX(text, line, point.x, true);
+    if (at < end && nearest.position <= at + 1) return WordAt(text, at);
     const auto isBreak = [&](int position) {
         return IsWordBreakChar(static_cast<unsigned char>(text.characters()[static_cast<size_t>(position)]));
     };
-    const int start = LineAt(text, line).start;
-    while (at > start && isBreak(at - 1)) --at;
-    return at > start ? WordAt(text, at - 1) : TextRange{end, end};
+    int behind = end;
+    while (behind > start && isBreak(behind - 1)) --behind;
+    return behind > start ? WordAt(text, behind - 1) : TextRange{end, end};
 }
 
 // The selection grows by whole words from the one that was picked first.
@@ -40,6 +41,8 @@ void dragWords(Text &text, Point to) {
     const TextRange before = edit.selection();
     edit.anchor = isBefore ? edit.dragWord.to : edit.dragWord.from;
     edit.caret = isBefore ? word.from : std::max(word.to, edit.dragWord.to);
+    if (word.from >= edit.dragWord.to) // with the full stop, when the mouse is behind the line
+        edit.caret = std::max(edit.caret, TextPointAt(text, to).position);
     edit.line = LineOfPosition(text, edit.caret);
     TextDamageSelection(text, before);
     ScrollToCaret(text);
