@@ -23,6 +23,8 @@ enum class ScrollPart : int8_t {
 // A combo box has a button in the place of the bar, which opens its list. Page units.
 int dropButtonWidth();
 int dropButtonHeight();
+// What it takes of the line. Words that can be typed keep away from it.
+int roomForDropButton(const data::Field &field);
 
 // Points are page units. The first one asks for no text, and costs next to nothing.
 bool ScrollBarIsAt(const data::Field &field, platform::Point point);
