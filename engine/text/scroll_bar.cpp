@@ -196,10 +196,9 @@ int dropButtonHeight() {
     return pixelsDown(platform::shared<DropButton>().size.height);
 }
 int roomForDropButton(const data::Field &field) {
-    constexpr int gap = 60;
     const int width = dropButtonWidth();
     if (onPage(field.bounds).width() < width) return 0;
-    return field.textFlags & textFlag::list ? width : width + gap;
+    return field.textFlags & textFlag::list ? width : width + comboGap;
 }
 
 // ---- Drawing ----
