@@ -12,6 +12,7 @@
 
 #include <climits>
 #include <optional>
+#include <utility>
 #include <vector>
 
 namespace engine {
@@ -48,6 +49,10 @@ struct TextLines {
         all.clear();
         stale = TextRange{0, INT_MAX};
     }
+    // Nothing brings back what showed before.
+    void areSeen() {
+        if (std::exchange(unseen, std::nullopt)) roomBehind = 0;
+    }
 };
 
 int LineCount(const Text &text);
@@ -63,8 +68,8 @@ int LineAtHeight(const Text &text, int y);
 int LineOfPosition(const Text &text, int position); // of two lines, the one that begins there
 // The first line that does not fit completely any more, or the number of lines.
 int FirstOverflowingLine(const Text &text);
-int LastVisibleLine(const Text &text); // the same, but never the first visible one: behind it at least
-bool IsAllVisible(const Text &text);   // there is nothing to scroll to
+int LastVisibleLine(const Text &text);   // the same, but never the first visible one: behind it at least
+bool IsAllVisible(const Text &text);     // there is nothing to scroll to
 int LastPageFirstLine(const Text &text); // with the last line at the bottom
 
 // What a line of the text's default format takes above and below its baseline.

@@ -6,6 +6,7 @@
 #include "platform/machine.h"
 
 #include <algorithm>
+#include <ranges>
 
 namespace engine {
 namespace {
@@ -45,8 +46,8 @@ public:
     }
 
     int toShow(int first, int from, int behind) const {
-        if (extent(first, behind) > room_)
-            for (first = behind; first > 0 && extent(first - 1, behind) <= room_;) --first;
+        const auto isTooFar = [&](int at) { return extent(at, behind) > room_; };
+        if (isTooFar(first)) first = *std::ranges::partition_point(std::views::iota(first, behind), isTooFar);
         return std::min(first, from);
     }
 

@@ -228,7 +228,7 @@ void TextDropLines(StoreFile file, ObjRef layer) {
 
 void TextsAreSeen(const BookFile &book) {
     for (auto &[words, known] : textData().lines)
-        if (words.field.file == book.file && std::exchange(known.unseen, std::nullopt)) known.roomBehind = 0;
+        if (words.field.file == book.file) known.areSeen();
 }
 
 void RewrapBookText(data::Book &book) {
@@ -421,7 +421,11 @@ void Text::shiftRuns(size_t first, int by) {
 }
 
 void Text::changed(TextRange removed, int inserted) {
-    if (lines_) linesChanged(*lines_, removed, inserted);
+    if (lines_) {
+        // What makes way as a whole, like "Please wait", was there to be seen.
+        if (!removed.isEmpty() && inserted == length()) lines_->areSeen();
+        linesChanged(*lines_, removed, inserted);
+    }
     followChange(*this, removed, inserted);
     OBJTOUCH(segment_);
 }
