@@ -350,7 +350,8 @@ bool MouseMachine::leave(Program &program, Viewer &viewer, Point page) {
 // While something is pressed, what was under the mouse then stays remembered.
 bool MouseMachine::isOverPressed(const Viewer &viewer, Point page) const {
     const ObjectHit now = hitAt(viewer, page);
-    return now.isEnabled && now.object == hit_.object && Value(layerOf(viewer, now)).word == Value(layer_).word;
+    return now.isEnabled && now.object == hit_.object &&
+           Value(layerOf(viewer, now)).word == Value(layer_).word;
 }
 
 // ---- Pressing ----
