@@ -102,11 +102,11 @@ public:
     // The next one; after the last comes the first.
     Reference find() const {
         const std::vector<Reference> all = objects();
-        const auto present = std::ranges::find_if(all, [&](const Reference &object) {
-            return !isFromEdge_ && CDBSAMEVALUEP(object, present_, Sameness::object);
-        });
-        if (all.empty() || (!isFromEdge_ && present == all.end())) return {};
-        return isFromEdge_ || std::next(present) == all.end() ? all.front() : *std::next(present);
+        if (all.empty() || isFromEdge_) return all.empty() ? Reference() : all.front();
+        const auto present = std::ranges::find_if(
+            all, [&](const Reference &object) { return CDBSAMEVALUEP(object, present_, Sameness::object); });
+        if (present == all.end()) return {};
+        return std::next(present) == all.end() ? all.front() : *std::next(present);
     }
 
 private:

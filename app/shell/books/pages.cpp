@@ -360,7 +360,9 @@ void flip(Runtime &runtime, uint16_t count) {
     const auto pages = static_cast<int>(CDBGETVALUE(own, viewer.book, property::pageCount));
     if (pages < 2) return;
     for (int left = count ? count : pages; left > 0; --left) {
-        if (!goToPageKind(program, viewer, engine::pageKind::nextUnskipped) || !viewer.isOpen()) return;
+        if (!goToPageKind(program, viewer, engine::pageKind::nextUnskipped) || !viewer.isOpen() ||
+            runtime.call.error)
+            return;
         if (!count && isSame(viewer.page, start)) return;
     }
 }
