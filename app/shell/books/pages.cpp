@@ -393,7 +393,11 @@ constexpr Command commands[] = {
 extern constinit const Feature pageFeature{routines, commands};
 
 bool showLevel(Program &program, Viewer &viewer, bool background) {
-    if (!viewer.page || viewer.showsBackground == background) return true;
+    const auto isDone = [&] { return !viewer.page || viewer.showsBackground == background; };
+    if (isDone()) return true;
+    const Shown shown(viewer);
+    if (viewer.focus && !moveFocus(program, viewer, engine::focusKind::none)) return stopSilently(program);
+    if (!shown.still() || isDone()) return true; // whoever was left has gone elsewhere
     engine::CallRecord own;
     viewer.showsBackground = background; // scripts that hear of it may go elsewhere
     const bool done =
