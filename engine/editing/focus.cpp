@@ -312,25 +312,18 @@ Reference objectWithMnemonic(CallRecord &call, Client client, char key, bool sta
 
 Reference focusOfNewPage(CallRecord &call, Client client, Value button) {
     if (!enter(call, client)) return {};
-    const std::vector<Reference> objects = Walk(focusKind::next, nullptr).objects();
-    const auto isTypedInto = [&](const Reference &object) {
+    enum Rank { textOfPage, sameButton, textOfBackground, anything };
+    const auto rankOf = [&](const Reference &object) {
+        if (CDBSAMEVALUEP(object, button, Sameness::object)) return sameButton;
         const Target target(call, object);
-        if (!target || !isTextClass(classOf(target.record()))) return false;
+        if (!target || !isTextClass(classOf(target.record()))) return anything;
         const auto &text = *reinterpret_cast<const data::Field *>(target.record());
-        return !isActivated(text) && !(text.textFlags & textFlag::list);
+        if (isActivated(text) || text.textFlags & textFlag::list) return anything;
+        return focusKindFor(CDBQUERYVALUE(call, object)) == focusKind::onPage ? textOfPage : textOfBackground;
     };
-    const auto isOfPage = [&](const Reference &object) {
-        return focusKindFor(CDBQUERYVALUE(call, object)) == focusKind::onPage;
-    };
-    const auto isButton = [&](Value object) { return CDBSAMEVALUEP(object, button, Sameness::object); };
-    if (objects.empty()) return {};
-    const Reference &first = objects.front();
-    if (isTypedInto(first)) return first;
-    if (!isOfPage(first))
-        for (const Reference &object : objects)
-            if (isOfPage(object) && isTypedInto(object)) return object;
-    const auto before = std::ranges::find_if(objects, isButton);
-    return before == objects.end() ? first : *before;
+    const std::vector<Reference> objects = Walk(focusKind::next, nullptr).objects();
+    const auto found = std::ranges::min_element(objects, {}, rankOf);
+    return found == objects.end() ? Reference() : *found;
 }
 
 void dropFocus(Client client) {
