@@ -123,6 +123,8 @@ bool pressButton(Program &program, Viewer &viewer) {
         const PressedLook look(viewer, button);
         if (!sendMouseMessage(program, viewer, message::ButtonDown, button, mouse)) return true;
     }
+    engine::CallRecord own;
+    if (!CDBGETVALUE(own, button, property::enabled)) return true; // its script has disabled it
     callWithRetry(program.runtime, CallKind::setProperty, [&](engine::CallRecord &call) {
         return CDBSETVALUEEX(call, viewer.instance, button, property::toggleChecked);
     });
