@@ -68,12 +68,17 @@ void keepOutcome(Runtime &runtime, uint16_t word) {
 }
 
 EndingPutOff::EndingPutOff(Runtime &runtime)
-    : runtime_(runtime), isEnding_(runtime.call.error.kind == ScriptError::Kind::silent &&
-                                   runtime.machine->isInScript() && !runtime.errors.leavesAll) {
-    if (isEnding_) engine::CDBRESETPLERR(runtime.call);
+    : runtime_(runtime),
+      isEnding_(runtime.call.error.kind == ScriptError::Kind::silent && runtime.machine->isInScript() &&
+                !runtime.errors.leavesAll && !runtime.errors.endsLater) {
+    if (!isEnding_) return;
+    engine::CDBRESETPLERR(runtime.call);
+    runtime.errors.endsLater = true;
 }
 EndingPutOff::~EndingPutOff() {
-    if (isEnding_) engine::setSilentError(runtime_.call);
+    if (!isEnding_) return;
+    engine::setSilentError(runtime_.call);
+    runtime_.errors.endsLater = false;
 }
 
 void HandlePendingScriptError(Runtime &runtime) {
