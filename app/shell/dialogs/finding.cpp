@@ -309,6 +309,7 @@ platform::LResult SEARCHDIALOGPROC(platform::Window window, unsigned message, pl
     }
     if (message != platform::WM_COMMAND) return 0;
     auto &dialog = *platform::dialogRecord<FindDialog>(window);
+        CDBSETFOCUSPROP(own, viewer.instance, property::caretRange, platform::pack(found.from, found.to));
     switch (wParam.lo()) {
     case find: findFromDialog(window, dialog); return 1;
     case replace: replaceFromDialog(window, dialog); return 1;
