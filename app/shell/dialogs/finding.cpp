@@ -9,6 +9,7 @@
 #include "app/shell/input/cursors.h"
 #include "app/shell/input/focus.h"
 #include "app/shell/viewers/painting.h"
+#include "app/shell/viewers/placement.h"
 #include "data/default-handlers.h"
 #include "engine/books/navigation.h"
 #include "engine/editing/focus.h"
@@ -17,6 +18,7 @@
 #include "engine/values/strings.h"
 #include "platform/controls.h"
 #include "platform/metrics.h"
+#include "platform/monitors.h"
 #include "platform/windows.h"
 #include "utilities/texts.h"
 
@@ -178,6 +180,7 @@ struct FindDialog {
     Program &program;
     Finding &finding;
     std::vector<uint32_t> fields; // as the list shows them
+    platform::Point corner;       // where it has been opened
 };
 
 std::vector<engine::ObjectId> recordFieldsOn(Value background) {
@@ -243,6 +246,12 @@ void initialise(platform::Window window, FindDialog &dialog) {
     const Finding &finding = dialog.finding;
     constexpr int longest = 255;
     for (const int edit : {textToFind, textInstead})
+// Outside of the book's window as far as there is room, so that it covers little of what it finds.
+platform::Point usualCorner(platform::Window window, platform::Window book) {
+    const platform::Rect place = GetWindowRect(book);
+    return pulledBack(platform::roomAround(book), {place.right, place.bottom}, GetWindowRect(window).size());
+}
+
         SendDlgItemMessage(window, edit, platform::EM_LIMITTEXT, longest, 0);
     SetDlgItemText(window, textToFind, finding.text);
     SetDlgItemText(window, textInstead, finding.replacement);
@@ -256,9 +265,9 @@ void initialise(platform::Window window, FindDialog &dialog) {
                        !dialog.program.viewers.current().showsBackground);
     EnableWindow(GetDlgItem(window, replace), false);
     enableControls(window, dialog);
-    if (finding.corner)
-        SetWindowPos(window, {}, finding.corner->x, finding.corner->y, 0, 0,
-                     platform::SWP_NOSIZE | platform::SWP_NOZORDER);
+    dialog.corner = finding.corner.value_or(usualCorner(window, dialog.program.viewers.current().frame));
+    SetWindowPos(window, {}, dialog.corner.x, dialog.corner.y, 0, 0,
+                 platform::SWP_NOSIZE | platform::SWP_NOZORDER);
 }
 
 void findFromDialog(platform::Window window, FindDialog &dialog) {
@@ -313,11 +322,13 @@ platform::LResult SEARCHDIALOGPROC(platform::Window window, unsigned message, pl
     switch (wParam.lo()) {
     case find: findFromDialog(window, dialog); return 1;
     case replace: replaceFromDialog(window, dialog); return 1;
-    case platform::IDCANCEL:
+    case platform::IDCANCEL: {
         readOptions(window, dialog);
-        dialog.finding.corner = {GetWindowRect(window).left, GetWindowRect(window).top};
+        const platform::Point corner = GetWindowRect(window).topLeft();
+        if (corner != dialog.corner) dialog.finding.corner = corner;
         EndDialog(window, 1);
         return 1;
+    }
     default: enableControls(window, dialog); return 1;
     }
 }
@@ -329,7 +340,7 @@ bool runFindDialog(Program &program) {
     if (program.locksScreen) lockAllScreens(program, false);
     finding.isUnderWay = true;
     finding.isNew = true;
-    FindDialog dialog{program, finding, {}};
+    FindDialog dialog{program, finding, {}, {}};
     runDialog(program, platform::systemDialog(number), SEARCHDIALOGPROC, &dialog);
     finding.isUnderWay = false;
     return true;

@@ -33,7 +33,7 @@ struct Finding {
     bool hasWrapped = false;               // it has gone on at the beginning of the book
     bool isDeclined = false;               // the reader doesn't want that
     engine::TextSearch last{};             // the last match
-    std::optional<platform::Point> corner; // of the dialog, where the reader has left it
+    std::optional<platform::Point> corner; // of the dialog, where the reader has put it
 };
 
 } // namespace app
