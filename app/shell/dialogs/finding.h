@@ -16,7 +16,8 @@ struct Finding {
     std::string text, replacement;
     engine::TextPattern::Options options;
     bool isOnThisPage = false, withBackground = false;
-    std::vector<uint32_t> onlyRecordFields;
+    std::vector<uint32_t> onlyRecordFields; // their ids; empty: all fields
+    engine::Reference fieldsOn;             // their background: others have other fields with the same ids
 
     bool isNew = true;       // text or options have changed: it starts where the reader is
     bool isUnderWay = false; // scripts that run meanwhile can't start another one
