@@ -3,7 +3,6 @@
 #include "app/shell/books/stubborn_books.h"
 #include "app/shell/dialogs/boxes.h"
 #include "app/shell/messages.h"
-#include "app/shell/settings.h"
 #include "platform/common_dialogs.h"
 #include "platform/files.h"
 #include "platform/modules.h"
@@ -175,6 +174,13 @@ constexpr uint16_t product = 1143, bookExtension = 1142, systemBookExtension = 1
 
 bool isExtension(std::string_view extension, std::string_view wanted) {
     return platform::lstrcmpi(extension, wanted) == 0;
+}
+
+// Others belong to the name: "diary.jan".
+bool hasBookExtension(std::string_view path) {
+    const std::string_view extension = utilities::extensionOf(path);
+    return isExtension(extension, textOrNumber(bookExtension)) ||
+           isExtension(extension, textOrNumber(systemBookExtension)) || isExtension(extension, ".exe");
 }
 
 platform::OPENFILENAME dialogFor(FilePurpose purpose, const std::string &path) {
