@@ -10,6 +10,7 @@
 #include "engine/text/drawing.h"
 #include "engine/text/fonts.h"
 #include "engine/text/lines.h"
+#include "engine/text/scroll_bar.h"
 #include "engine/text/text_stream.h"
 #include "engine/text/text_undo.h"
 #include "platform/controls.h"
@@ -209,9 +210,8 @@ LResult itemsProcedure(Window window, unsigned message, WParam wParam, LParam lP
 
 // Below the combo box, or above it where the screen ends.
 platform::Rect placeFor(const Instance &instance, const data::ComboBox &combo, int height) {
-    constexpr int besideText = 60; // page units that stay free beside a line that can be typed into
     const PageRect bounds = onPage(combo.bounds);
-    const int indent = isEditable(combo) ? besideText : 0;
+    const int indent = isEditable(combo) ? comboGap : 0;
     const platform::Point top = toScreen(instance, {bounds.left + indent, bounds.top}),
                           bottom = toScreen(instance, {bounds.right, bounds.bottom});
     const platform::Rect room = platform::roomAround(instance.window);

@@ -169,11 +169,13 @@ Reference pageOf(Program &program, const Reference &object) {
 
 bool viewPage(Program &program, Viewer &viewer, Reference page, const Transition *transition) {
     if (transition) {
-        UpdateWindow(viewer.frame); // the effect begins with the old page
+        UpdateWindow(viewer.frame);
+        const auto oldPage = pictureOf(viewer); // the effect begins with it
         // The new one is painted when the screen is unlocked, by whoever has locked it.
         const bool wasLocked = viewer.screen.isLocked;
         lockScreen(program, viewer, true);
         viewer.screen.transition = *transition;
+        if (oldPage) viewer.screen.transition->oldPicture = oldPage->context();
         const bool isViewed = viewPage(program, viewer, std::move(page));
         if (!isViewed) viewer.screen.transition.reset();
         lockScreen(program, viewer, wasLocked);
