@@ -231,7 +231,7 @@ int64_t keyDown(AnyRequest &request) {
     if (isDisabled(*combo) || keyInComboList(request.record, key)) return 0;
     if (key == platform::VK_TAB) return leaveComboList(request.record, ListEnd::left), 0;
     if (key == platform::VK_DOWN) return openComboList(*combo, false), 0;
-    if (key == platform::VK_UP || !isEditable(*combo)) return 0;
+    if (!isEditable(*combo)) return 0;
     if (key == platform::VK_DELETE) combo->selectedItem = -1;
     return request.passOn();
 }

@@ -6,6 +6,7 @@
 #include "engine/classes/near_text.h"
 #include "engine/clients/clients.h"
 #include "engine/copying/stream_buffers.h"
+#include "engine/editing/focus.h"
 #include "engine/objects/drawing_style.h"
 #include "engine/objects/object_list.h"
 #include "engine/objects/page_object.h"
@@ -176,7 +177,16 @@ int paste(FieldRequest field, uint16_t format) {
     Text text(field.call, *field);
     return TextPaste(text, format);
 }
+// What has been written stays once nobody can write there any more: an answer that has been judged, or a
+// field that has been hidden.
+bool mayTakeBack(const FieldRequest &field, uint16_t change) {
+    const bool isWritten = change == textChange::typing || change == textChange::paste ||
+                           change == textChange::clear || change == textChange::cut;
+    return !isWritten || (takesFocus(field.record, isAuthor()) &&
+                          (isAuthor() || !(field->layoutFlags & layoutFlag::activated)));
+}
 void applyUndoStep(FieldRequest field, const UndoStep *step) {
+    if (!mayTakeBack(field, step->kind)) return;
     Text text(field.call, *field);
     TextUndoApply(text, *step);
 }
