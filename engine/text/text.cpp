@@ -422,8 +422,8 @@ void Text::shiftRuns(size_t first, int by) {
 
 void Text::changed(TextRange removed, int inserted) {
     if (lines_) {
-        // What makes way as a whole, like "Please wait", was there to be seen.
-        if (!removed.isEmpty() && inserted == length()) lines_->areSeen();
+        // Whatever is new as a whole begins where the last one, like "Please wait", or an empty text did.
+        if (inserted == length()) lines_->areSeen();
         linesChanged(*lines_, removed, inserted);
     }
     followChange(*this, removed, inserted);
