@@ -142,7 +142,7 @@ bool showPage(CallRecord &call, Client client, const LayerPointer &page, ViewPag
         backgroundChanges = context().instance->view->background.get() != page->background;
         const bool turns = context().thread->page.get() != page.get();
         leaveLayers(viewer, backgroundChanges);
-        if (turns) forgetWaitingUndo(viewer);
+        if (turns) closeUndoRecord(viewer), forgetWaitingUndo(viewer);
         if (!enterAgain(call, client, book)) return false;
         if (!ShowLayersInView(call, *context().instance, *page, *page->background, sizeChanged)) return false;
     }
@@ -170,6 +170,7 @@ bool showBackground(CallRecord &call, Client client) {
     bool sizeChanged = false;
     if (viewer) {
         leaveLayers(viewer, false);
+        closeUndoRecord(viewer);
         if (!enterAgain(call, client, *page->book)) return false;
         if (!ShowLayersInView(call, *context().instance, *page->background, *page->background, sizeChanged))
             return false;

@@ -12,6 +12,7 @@
 #include "engine/objects/object_geometry.h"
 #include "engine/objects/object_list.h"
 #include "engine/status.h"
+#include "engine/text/text.h"
 #include "platform/drawing.h"
 #include "platform/regions.h"
 
@@ -243,6 +244,7 @@ void CDBSYNCSCREENS(CallRecord &call, Client client) {
     if (!CdbEnterClient(call, client, ClientKind::any) || !context().book) return;
     const Client own = context().thread->instance;
     const std::vector<Client> all = instancesOfBook(*context().book);
+    TextsAreSeen(*context().book);
     for (const Client instance : all) showTyped(instance);
     RequestPaint(own);
     for (const Client instance : all)

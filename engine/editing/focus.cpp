@@ -4,7 +4,6 @@
 #include "engine/clients/reference_table.h"
 #include "engine/clients/target.h"
 #include "engine/display/paint_pass.h"
-#include "engine/editing/undo.h"
 #include "engine/objects/object_list.h"
 #include "engine/objects/page_object.h"
 #include "engine/text/hotwords.h"
@@ -319,7 +318,6 @@ void dropFocus(Client client) {
     const SavedContext saved;
     tellObject(client, before->object, lost, before->mode, 0);
     if (Instance *const still = instanceOf(client)) still->textEdit = nullptr;
-    closeUndoRecord(client);
     if (!IsRectEmpty(before->caret)) {
         CaretState none;
         CdbNotifyInstance(client, event::caret, &none);

@@ -126,7 +126,7 @@ void TextSetSelection(Text &text, int caret, int anchor) {
     edit->typing = std::nullopt;
     edit->typingStep.reset();
     TextDamageSelection(text, before);
-    ScrollToCaret(text);
+    ScrollToShow(text, edit->selection());
 }
 
 TextPoint TextPointAt(const Text &text, Point point) {

@@ -102,6 +102,22 @@ TEST_F(EmbeddedTest, BitmapsKeepTheirKeyColour) {
     }
 }
 
+TEST_F(EmbeddedTest, ArePastedNoLargerThanTheirText) {
+    const auto sizeOf = [&](ResourceReference bitmap) {
+        return imageSize(*bookOfObject(&field), bitmap.type, bitmap.id);
+    };
+    const platform::Size whole = sizeOf(sun);
+    Text text(call, field);
+    TextSetSelection(text, 3, 2);
+    ASSERT_TRUE(TextCopy(text)) << int{call.status};
+    const int height = pixelsDown(whole.height / 2 + 2) + LineAt(text, 0).descent;
+    ASSERT_TRUE(text.outside([&] { // what lies below the baseline has its room, too
+        field.bounds = {0, 0, stored(pixelsAcross(whole.width + 40)), stored(height)};
+    }));
+    EXPECT_EQ(TextPaste(text, platform::CF_DIB), 1) << int{call.status};
+    EXPECT_EQ(sizeOf(TextObjectAt(text, 2)), (platform::Size{whole.width / 2, whole.height / 2}));
+}
+
 TEST_F(EmbeddedTest, NoneStaysInTheBookWhenThePageIsFull) {
     const auto bitmaps = [&] { return RESMGRENUM(call, bookReference(), resourceType::bitmap).size(); };
     {

@@ -114,7 +114,8 @@ bool hasRoom(const Text &text, unsigned char character) {
 void moveToLine(Text &text, int line, bool extend) {
     TextEdit &edit = *text.edit();
     const int x = edit.goalX.value_or(PositionToX(text, edit.line, edit.caret));
-    if (line < 0 || line >= LineCount(text)) return ScrollToCaret(text);
+    if (line < 0 || line >= LineCount(text)) // only the selection ends
+        return CaretPlace(text, edit.caret, {.extend = extend, .line = edit.line, .keepGoal = true});
     edit.goalX = x;
     CaretPlace(text, LinePositionAtX(text, line, x), {.extend = extend, .line = line, .keepGoal = true});
 }
@@ -131,7 +132,7 @@ void movePage(Text &text, bool down, bool extend) {
         const int line = LineAtHeight(text, y);
         edit.goalX = x;
         CaretPlace(text, LinePositionAtX(text, line, x), {.extend = extend, .line = line, .keepGoal = true});
-    } else if (edit.caret != end) {
+    } else if (edit.caret != end || !(extend || edit.selection().isEmpty())) {
         CaretPlace(text, end, {.extend = extend});
     } else if (takeBeep()) {
         platform::MessageBeep(0);
@@ -198,7 +199,6 @@ void TextKeyDown(Text &text, uint16_t key, uint16_t keyFlags) {
         return CaretPlace(text, control || text.scrollsSideways() ? 0 : LineAt(text, line).start,
                           {.extend = extend, .line = line});
     case platform::VK_END:
-        if (text.scrollsSideways()) ScrollSideways(text, shownPosition(text, text.length()), 7);
         return CaretPlace(text, control || text.scrollsSideways() ? text.length() : LineTextEnd(text, line),
                           {.extend = extend, .line = line});
     case platform::VK_UP: return moveToLine(text, line - 1, extend);

@@ -95,6 +95,12 @@ TEST_F(Keys, MoveTheCaretAndDelete) {
         {"one<>t|wo<>", VK_END, control | shift, "one<>t[wo<>|"},
         {"one<>tw|o<>", VK_UP, 0, "on|e<>two<>"},
         {"four|<>a<>five", VK_DOWN, 0, "four<>a|<>five"},
+        // Also where the way ends nothing stays selected.
+        {"[one<>two|", VK_DOWN, 0, "one<>two|"},
+        {"o|ne[", VK_UP, 0, "o|ne"},
+        {"[one<>two|", VK_NEXT, 0, "one<>two|"},
+        {"|one[<>two", VK_PRIOR, 0, "|one<>two"},
+        {"[one<>two|", VK_DOWN, shift, "[one<>two|"},
         {"one|<>two", VK_DELETE, 0, "one|two"},
         {"one<>|two", VK_BACK, 0, "one|two"},
         {"|one", VK_BACK, 0, "|one"},
@@ -281,6 +287,23 @@ TEST_F(Keys, FollowWithTheMouse) {
     doubleClick({5 * character - 10, line + 10}); // on the last half letter
     EXPECT_EQ(state(), "one two<>[three|, four<><>five");
 
+    // Behind a line the last word is picked.
+    start("|one two <>three, four.<><>five");
+    setSize(11, 6);
+    doubleClick(at(10, 0));
+    EXPECT_EQ(state(), "one [two| <>three, four.<><>five");
+    doubleClick(at(10, 1)); // wrapped
+    EXPECT_EQ(state(), "one two <>[three|, four.<><>five");
+    doubleClick(at(10, 2));
+    EXPECT_EQ(state(), "one two <>three, [four|.<><>five");
+    doubleClick(at(10, 3));
+    EXPECT_EQ(state(), "one two <>three, four.<>|<>five") << "there is none";
+    doubleClick(at(10, 5));
+    EXPECT_EQ(state(), "one two <>three, four.<><>[five|");
+    up(at(10, 5));
+    setSize(20, 4);
+    start("|one two<>three, four<><>five");
+
     // The text may change while the button is down.
     doubleClick(at(8, 1));
     {
@@ -315,9 +338,9 @@ TEST_F(Keys, ScrollWithTheCaret) {
     press(VK_HOME, control);
     EXPECT_EQ(top(), 1);
     press(VK_END, control);
-    EXPECT_EQ(top(), 9) << "what is far below comes to the top";
-    EXPECT_EQ(pressed(VK_UP), std::pair(8, 8));
-    EXPECT_EQ(pressed(VK_PRIOR), std::pair(6, 6));
+    EXPECT_EQ(top(), 7) << "the last page is full";
+    EXPECT_EQ(pressed(VK_UP), std::pair(7, 8));
+    EXPECT_EQ(pressed(VK_PRIOR), std::pair(5, 6));
 
     start("|1<>2<>3<>4<>5<>6<>7");
     EXPECT_EQ(pressed(VK_NEXT), std::pair(4, 4));
@@ -394,11 +417,11 @@ TEST_F(Keys, MoveALineSideways) {
     type("abcdefgh");
     EXPECT_EQ(shown(), "abcdefgh");
     type("i");
-    EXPECT_EQ(shown(), "defghi") << "there is room for a few more";
+    EXPECT_EQ(shown(), "bcdefghi");
     press(VK_HOME);
     EXPECT_EQ(shown(), "abcdefgh");
     press(VK_END);
-    EXPECT_EQ(shown(), "cdefghi");
+    EXPECT_EQ(shown(), "bcdefghi");
     for (int i = 0; i < 8; ++i) press(VK_LEFT);
     EXPECT_EQ(shown(), "abcdefgh");
     EXPECT_EQ(state(), "a|bcdefghi");

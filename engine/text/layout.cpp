@@ -2,6 +2,7 @@
 
 #include "engine/display/print_mode.h"
 #include "engine/engine_start.h"
+#include "engine/text/scrolling.h"
 #include "engine/text/walk.h"
 #include "utilities/units.h"
 
@@ -306,7 +307,7 @@ void TextLayoutLines(const Text &text, TextLines &lines) {
     if (isNew) all = {Line{.startsParagraph = true}};
     data::Field &field = text.field();
     const int hiddenBefore = all[std::min<size_t>(field.topLine, all.size() - 1)].top;
-    lines.firstCharacter = text.scrollsSideways() ? std::min(lines.firstCharacter, text.length()) : 0;
+    lines.firstCharacter = text.scrollsSideways() ? FirstToShow(text, lines) : 0;
     const FreshLines fresh = layOut(text, lines, stale);
     const LinesChange change = changeBy(fresh, lines, stale);
 
@@ -321,12 +322,11 @@ void TextLayoutLines(const Text &text, TextLines &lines) {
         return FontEntry(text.fontOf(run)).reachesDown;
     };
     lines.reachesDown = lines.reachesDown || std::ranges::any_of(text.runs(), reachesDown);
-    const bool lostFirstVisible = field.topLine >= all.size();
-    if (lostFirstVisible) field.topLine = static_cast<uint16_t>(all.size() - 1);
+    if (!text.scrollsSideways()) field.topLine = static_cast<uint16_t>(FirstToShow(text, lines));
 
     if (isNew) return;
     if (change.movedBy || all.size() != countBefore) TextDamageScrollBar(text);
-    const bool isScrolled = lostFirstVisible || all[field.topLine].top != hiddenBefore;
+    const bool isScrolled = all[field.topLine].top != hiddenBefore;
     TextDamageRect(text,
                    isScrolled ? text.area() : changedArea(text, change, fresh.lines.back(), stale.from));
 }

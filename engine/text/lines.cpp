@@ -85,12 +85,6 @@ static int firstAbove(const Text &text, int line) {
     return first;
 }
 
-int FirstLineToShow(const Text &text, int line) {
-    const int top = FirstVisibleLine(text);
-    if (top >= line) return line;
-    return LineTop(text, line) + LineHeight(text, line) <= text.area().bottom ? top : firstAbove(text, line);
-}
-
 int LastPageFirstLine(const Text &text) {
     return firstAbove(text, LineCount(text) - 1);
 }

@@ -33,9 +33,13 @@ struct Line {
 struct TextLines {
     std::vector<Line> all;
     std::vector<bool> selected; // by line; in lists
-    int firstCharacter = 0;     // that shows of a text that scrolls sideways
-    int height = 0;             // of all lines together
-    bool reachesDown = false;   // letters may reach a pixel into the line below
+    // What shows, see scrolling.h: the first line of a record field, which has other words on each page, and
+    // the first character of a text that scrolls sideways.
+    int topLine = 0, firstCharacter = 0;
+    int roomBehind = 0;        // its end, where somebody has scrolled to: as much may stay free
+    std::optional<int> unseen; // what showed first, before changes that nobody has seen yet
+    int height = 0;            // of all lines together
+    bool reachesDown = false;  // letters may reach a pixel into the line below
     TextDamage damage;
     // Characters whose lines are no longer right; nothing: all are. See layout.h.
     std::optional<TextRange> stale = TextRange{0, INT_MAX};
@@ -61,9 +65,7 @@ int LineOfPosition(const Text &text, int position); // of two lines, the one tha
 int FirstOverflowingLine(const Text &text);
 int LastVisibleLine(const Text &text); // the same, but never the first visible one: behind it at least
 bool IsAllVisible(const Text &text);   // there is nothing to scroll to
-// What the first visible line must be so that this line can be seen: the present one if it can.
-int FirstLineToShow(const Text &text, int line);
-int LastPageFirstLine(const Text &text); // the same for the last line at the bottom
+int LastPageFirstLine(const Text &text); // with the last line at the bottom
 
 // What a line of the text's default format takes above and below its baseline.
 struct LineMetrics {

@@ -12,11 +12,24 @@ namespace {
 using platform::Point, platform::Rect;
 using Drag = TextEdit::Drag;
 
-// The one below the mouse, though the caret may stand nearer to the next one.
+// The nearest point of an area, which may be empty.
+Point insideOf(const Rect &area, Point point) {
+    return {std::max(std::min(point.x, area.right - 1), area.left),
+            std::max(std::min(point.y, area.bottom - 1), area.top)};
+}
+
+// The one below the mouse, though the caret may stand nearer to the next one. Behind a line it is the last
+// one there; if the line has none, nothing is picked.
 TextRange wordBelow(const Text &text, Point point) {
-    const TextPoint at = TextPointAt(text, point);
-    const bool isBehind = at.position == text.length();
-    return WordAt(text, isBehind ? at.position : LinePositionAtX(text, at.line, point.x, true));
+    const int line = TextPointAt(text, point).line, end = LineTextEnd(text, line);
+    int at = LinePositionAtX(text, line, point.x, true);
+    if (at < end) return WordAt(text, at);
+    const auto isBreak = [&](int position) {
+        return IsWordBreakChar(static_cast<unsigned char>(text.characters()[static_cast<size_t>(position)]));
+    };
+    const int start = LineAt(text, line).start;
+    while (at > start && isBreak(at - 1)) --at;
+    return at > start ? WordAt(text, at - 1) : TextRange{end, end};
 }
 
 // The selection grows by whole words from the one that was picked first.
@@ -48,6 +61,7 @@ void TextMouseDown(Text &text, Point point, uint16_t keyFlags) {
     edit->drag = Drag::characters;
     edit->mouse = point;
     allowBeep();
+    point = insideOf(text.area(), point); // not on the border
     if (text.selectsLines()) return ListPointAt(text, point, true);
     const TextPoint at = TextPointAt(text, point);
     CaretPlace(text, at.position, {.extend = (keyFlags & keyFlag::shift) != 0, .line = at.line});
@@ -57,7 +71,7 @@ void TextDoubleClick(Text &text, Point point) {
     TextEdit *const edit = text.edit();
     if (!edit) return;
     if (text.selectsLines()) return TextMouseDown(text, point, 0);
-    edit->dragWord = wordBelow(text, point);
+    edit->dragWord = wordBelow(text, insideOf(text.area(), point));
     edit->drag = Drag::words;
     edit->mouse = point;
     TextSetSelection(text, edit->dragWord.to, edit->dragWord.from);
@@ -71,8 +85,7 @@ DragDirection TextMouseMove(Text &text, Point point) {
     const bool sideways = text.scrollsSideways();
     const int at = sideways ? point.x : point.y;
     const int first = sideways ? area.left : area.top, last = (sideways ? area.right : area.bottom) - 1;
-    dragTo(text,
-           {std::clamp(point.x, area.left, area.right - 1), std::clamp(point.y, area.top, area.bottom - 1)});
+    dragTo(text, insideOf(area, point));
     return at < first ? DragDirection::back : at > last ? DragDirection::forward : DragDirection::inside;
 }
 

@@ -1,12 +1,25 @@
 // Which part of a text its field shows.
 //
 // Texts of several lines move up and down by whole lines: Field::topLine is the first visible one. A text of
-// one line may move to the left instead. The caret stays where it is in the text.
+// one line may move to the left instead, by whole letters. The caret stays where it is in the text.
+//
+//   - A text that fits is shown whole, and behind the end of a longer one no more than a quarter of the field
+//     stays free.
+//   - Whatever has to be seen comes into view by the least move: the caret after each key, and what is
+//     selected or found.
+//   - Only the scroll bar, Page Down and scripts scroll further. Their place holds until there is more room
+//     behind the end than before.
+//
+// Changes count together when they are shown, not one by one: a script that takes the first line away and
+// adds one at the end leaves that in view.
 #pragma once
 
-#include "engine/text/text.h"
+#include "engine/text/lines.h"
 
 namespace engine {
+
+// For the layout: the first line, or the first character of a text that moves sideways.
+int FirstToShow(const Text &text, TextLines &lines);
 
 // What the scroll bar does. False: there is nothing more to see in that direction. Holding a key or a button
 // down beeps only once then.
@@ -22,11 +35,8 @@ bool takeBeep();
 
 // Shows a line at the top, or as far up as the text allows.
 void ScrollToLine(Text &text, int line);
-// Does the least that brings the caret into view. When it is far below, it comes to the top; if there is room
-// for all that is selected, that does.
+// Of more characters than fit, the first ones are seen.
+void ScrollToShow(Text &text, TextRange range);
 void ScrollToCaret(Text &text);
-
-// Moves a text of one line so that a position has so many eighths of the field to its left.
-void ScrollSideways(Text &text, int position, int eighths);
 
 } // namespace engine

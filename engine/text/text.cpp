@@ -140,6 +140,7 @@ void Text::open() {
     }
     const auto known = textData().lines.find({nameOf(field_), segment()});
     if (known != textData().lines.end()) lines_ = &known->second;
+    if (lines_ && segment_ != &field_) field_.topLine = static_cast<uint16_t>(lines_->topLine);
     // Somebody may look at the words of another page: the caret is left alone then.
     edit_ = now.instance ? editOf(*now.instance, field_) : nullptr;
     if (edit_ && !edit_->segment) edit_->segment = segment();
@@ -155,10 +156,7 @@ void Text::close() {
         return;
     }
     // Whoever has seen the text wants to see what has become of it: its damage is found by laying it out.
-    if (lines_) lines(), followLayout(*this);
-    if (header_ && classOf(&field_) == data::RecordField::classId)
-        if (auto *const words = nearRecord(segment_, Near<data::RecordTextHeader>(header_.offset)))
-            words->topLine = field_.topLine;
+    if (lines_) lines(), followLayout(*this), lines_->topLine = field_.topLine;
     lines_ = nullptr;
     textData().open = nullptr;
 }
@@ -228,6 +226,11 @@ void TextDropLines(StoreFile file, ObjRef layer) {
     });
 }
 
+void TextsAreSeen(const BookFile &book) {
+    for (auto &[words, known] : textData().lines)
+        if (words.field.file == book.file && std::exchange(known.unseen, std::nullopt)) known.roomBehind = 0;
+}
+
 void RewrapBookText(data::Book &book) {
     FontRemeasureBook(book);
     const StoreFile file = OBJGETFILE(&book);
@@ -250,7 +253,10 @@ std::shared_ptr<const TextStates> textStates(Value book) {
     const BookFile *const file = bookBehind(book);
     for (const auto &[words, known] : textData().lines)
         if (file && words.field.file == file->file)
-            states->texts[words] = {.selected = known.selected, .firstCharacter = known.firstCharacter};
+            states->texts[words] = {.selected = known.selected,
+                                    .topLine = known.topLine,
+                                    .firstCharacter = known.firstCharacter,
+                                    .roomBehind = known.roomBehind};
     return states;
 }
 
@@ -464,6 +470,12 @@ bool Text::replaceAll(std::string_view characters, std::vector<StyleRun> runs) {
     setLength(after);
     changed({0, before}, after);
     return true;
+}
+
+void Text::keepTopLine(int line) {
+    if (!header_ || segment_ == &field_) return;
+    if (auto *const words = nearRecord(segment_, Near<data::RecordTextHeader>(header_.offset)))
+        words->topLine = static_cast<uint16_t>(line);
 }
 
 void Text::layOutAgain() {

@@ -32,6 +32,7 @@
 
 namespace engine {
 
+struct BookFile;
 struct TextEdit;
 struct TextLines;
 
@@ -146,6 +147,8 @@ public:
     // The area, the default format or something else that concerns all lines has changed; the caller lets the
     // field be painted again.
     void layOutAgain();
+    // A record field shows this line first when its page is shown the next time.
+    void keepTopLine(int line);
 
     // Runs `work` with the text closed. False, with status 66: the text is gone now.
     template<class Work>
@@ -197,6 +200,8 @@ void TextHeaderFree(const void *inSegment, Near<data::TextHeader> header);
 // not shown any more.
 void TextDropLines(const data::Field &field);
 void TextDropLines(StoreFile file, ObjRef layer);
+// Nobody goes back to what texts of the book have shown before (scrolling.h).
+void TextsAreSeen(const BookFile &book);
 // The resolution at which the book measures its lines has changed.
 void RewrapBookText(data::Book &book);
 // The book is about to be closed.

@@ -17,6 +17,7 @@
 #include "engine/text/text_stream.h"
 #include "engine/text/text_undo.h"
 #include "platform/clipboard.h"
+#include "utilities/palettes.h"
 
 #include <algorithm>
 #include <array>
@@ -156,14 +157,35 @@ unsigned bestFormat() {
     return 0;
 }
 
+// Readers can't make a picture smaller: one that is larger than there is room for comes as large as that.
+Dib fitted(CallRecord &call, Dib dib, platform::Size room) {
+    const auto facts = dib.facts();
+    if (!facts || (facts->size.width <= room.width && facts->size.height <= room.height)) return dib;
+    const double factor =
+        std::min(double(room.width) / facts->size.width, double(room.height) / facts->size.height);
+    const auto smaller = [&](int pixels) { return std::max(static_cast<int>(pixels * factor), 1); };
+    const platform::Palette palette =
+        displayMetrics().hasPalette ? utilities::CLRMGRBUILDPALETTE(DibColorRefs(dib)) : platform::Palette();
+    const platform::Bitmap bitmap =
+        DibToBitmap(call, dib, {smaller(facts->size.width), smaller(facts->size.height)}, palette);
+    if (bitmap) dib = dibOfBitmap(call, bitmap, palette);
+    platform::DeleteObject(bitmap);
+    platform::DeleteObject(palette);
+    return dib;
+}
+
 // It becomes a bitmap of the book.
 int pastePicture(Text &text, unsigned format) {
     CallRecord &call = text.call;
+    const int line = LineOfPosition(text, text.edit()->selection().from),
+              height = text.area().height() - LineAt(text, line).descent;
+    const platform::Size room{LineAvailWidth(text, line) / displayMetrics().pixelWidth,
+                              height / displayMetrics().pixelHeight};
     BookFile &book = *bookOfObject(&text.field());
     ResourceReference resource;
     NewResources made;
     const bool isThere = text.outside([&] {
-        const Dib dib = bitmapOnClipboard(call, format);
+        const Dib dib = fitted(call, bitmapOnClipboard(call, format), room);
         const Reference reference(referenceTo(book));
         if (dib) resource = importPicture(call, reference, dib.packed());
         if (resource) made.add(resource);

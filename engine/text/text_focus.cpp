@@ -46,7 +46,7 @@ void TextFocusLost(CallRecord &call, data::Field &field) {
     Instance *const instance = context().instance;
     if (!instance || !editOf(*instance, field)) return;
     TextFocusChanged(call, field, TextEdit::unseen);
-    if (Text text(call, field); text.scrollsSideways()) ScrollSideways(text, 0, 0);
+    if (Text text(call, field); text.scrollsSideways()) ScrollToShow(text, {0, 0});
     instance->textEdit = nullptr;
 }
 

@@ -61,7 +61,9 @@ bool TextUndoRecord(Text &text, const UndoStep &step) {
     if (!isThere || !recorded || isEdited != (text.edit() != nullptr)) return false;
     if (!isEdited) return true;
     text.edit()->typingStep.reset();
-    if (step.kind == textChange::typing) text.edit()->typingStep = step.state;
+    // What has been deleted and what is typed in its place belong together.
+    if (step.kind == textChange::typing || step.kind == textChange::clear || step.kind == textChange::cut)
+        text.edit()->typingStep = step.state;
     return true;
 }
 
