@@ -67,6 +67,15 @@ void keepOutcome(Runtime &runtime, uint16_t word) {
     keepScriptError(runtime, word, word ? Value(engine::valueType::name, word) : engine::nullValue);
 }
 
+EndingPutOff::EndingPutOff(Runtime &runtime)
+    : runtime_(runtime), isEnding_(runtime.call.error.kind == ScriptError::Kind::silent &&
+                                   runtime.machine->isInScript() && !runtime.errors.leavesAll) {
+    if (isEnding_) engine::CDBRESETPLERR(runtime.call);
+}
+EndingPutOff::~EndingPutOff() {
+    if (isEnding_) engine::setSilentError(runtime_.call);
+}
+
 void HandlePendingScriptError(Runtime &runtime) {
     const ScriptError error = runtime.call.error;
     ScriptErrors &errors = runtime.errors;

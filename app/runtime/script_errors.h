@@ -47,6 +47,20 @@ private:
     const bool before_;
 };
 
+// While it lives, the error that ends the running scripts stands aside, so that others hear of what these
+// have done until then. Not when everything ends.
+class EndingPutOff {
+public:
+    explicit EndingPutOff(Runtime &runtime);
+    ~EndingPutOff();
+    EndingPutOff(const EndingPutOff &) = delete;
+    EndingPutOff &operator=(const EndingPutOff &) = delete;
+
+private:
+    Runtime &runtime_;
+    const bool isEnding_;
+};
+
 // Leaves the running scripts up to where the innermost run began. Thrown past built-in routines, so they hold
 // what they must give back in objects.
 struct ScriptAbort {};
