@@ -3,6 +3,7 @@
 #include "app/runtime/runtime.h"
 #include "platform/files.h"
 #include "platform/ini.h"
+#include "platform/text.h"
 #include "utilities/files.h"
 
 #include <cctype>
@@ -30,10 +31,6 @@ bool isOn(const char *key) {
     return given.empty() || std::toupper(static_cast<unsigned char>(given[0])) == 'T';
 }
 
-std::string withBookExtension(std::string path) {
-    return utilities::extensionOf(path).empty() ? path + ".qvn" : path;
-}
-
 } // namespace
 
 void Settings::readAtStart(ProgramSwitches &switches) {
@@ -51,15 +48,20 @@ bool startsWith3DInterface() {
     return isOn("startup3DInterface");
 }
 
+bool hasBookExtension(std::string_view path) {
+    const std::string extension = platform::AnsiLower(utilities::extensionOf(path));
+    return extension == ".qvn" || extension == ".sbk" || extension == ".exe";
+}
+
 std::string bookToOpen(std::string path) {
     const auto facts = platform::fileFacts(path);
-    return facts && !(facts->attributes & platform::directoryFile) ? path
-                                                                   : withBookExtension(std::move(path));
+    const bool isFile = facts && !(facts->attributes & platform::directoryFile);
+    return isFile || hasBookExtension(path) ? path : path + ".qvn";
 }
 
 std::string startupBook() {
     const std::string name = text("startupBook");
-    return name.empty() ? name : utilities::FILEINWINPATH(withBookExtension(name));
+    return name.empty() ? name : utilities::FILEINWINPATH(bookToOpen(name));
 }
 
 } // namespace app

@@ -4,6 +4,7 @@
 #include "platform/geometry.h"
 
 #include <string>
+#include <string_view>
 
 namespace app {
 
@@ -24,6 +25,8 @@ std::string startupBook();
 // Dialogs begin with the three-dimensional look.
 bool startsWith3DInterface();
 
+// Others belong to the name: "diary.jan".
+bool hasBookExtension(std::string_view path);
 // A name without an extension gets that of books, unless there is a file of this name.
 std::string bookToOpen(std::string path);
 

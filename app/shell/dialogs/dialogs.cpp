@@ -3,6 +3,7 @@
 #include "app/shell/books/stubborn_books.h"
 #include "app/shell/dialogs/boxes.h"
 #include "app/shell/messages.h"
+#include "app/shell/settings.h"
 #include "platform/common_dialogs.h"
 #include "platform/files.h"
 #include "platform/modules.h"
@@ -236,7 +237,7 @@ bool askForFile(Program &program, FilePurpose purpose, std::string &path) {
     if (!runFileDialog(program, dialog, saves, saves ? savesBook : opens, help)) return false;
     path = dialog.file;
     // Among all files, a new name without an extension is that of a system book.
-    if (saves && path != before && !platform::hasExtension(path))
+    if (saves && path != before && !hasBookExtension(path))
         path += textOrNumber(dialog.filterIndex == 1 ? bookExtension : systemBookExtension);
     return true;
 }
