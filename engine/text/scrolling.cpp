@@ -163,7 +163,7 @@ void ScrollToCaret(Text &text) {
 int FirstToShow(const Text &text, TextLines &lines) {
     const int wanted = lines.unseen.value_or(firstShown(text, lines)),
               first = Strip(text, lines).settled(wanted, lines.roomBehind);
-    if (first != wanted) lines.unseen = wanted;
+    lines.unseen = first == wanted ? std::nullopt : std::optional(wanted);
     return first;
 }
 
