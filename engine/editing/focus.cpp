@@ -318,15 +318,18 @@ Reference focusOfNewPage(CallRecord &call, Client client, Value button) {
         const auto &text = *reinterpret_cast<const data::Field *>(target.record());
         return !isActivated(text) && !(text.textFlags & textFlag::list);
     };
-    const auto isTextOfPage = [&](const Reference &object) {
-        return focusKindFor(CDBQUERYVALUE(call, object)) == focusKind::onPage && isTypedInto(object);
+    const auto isOfPage = [&](const Reference &object) {
+        return focusKindFor(CDBQUERYVALUE(call, object)) == focusKind::onPage;
     };
-    const auto hadFocus = [&](Value object) { return CDBSAMEVALUEP(object, button, Sameness::object); };
-    auto found = objects.begin();
-    if (found == objects.end()) return {};
-    if (!isTypedInto(*found)) found = std::ranges::find_if(objects, isTextOfPage);
-    if (found == objects.end()) found = std::ranges::find_if(objects, hadFocus);
-    return found == objects.end() ? objects.front() : *found;
+    const auto isButton = [&](Value object) { return CDBSAMEVALUEP(object, button, Sameness::object); };
+    if (objects.empty()) return {};
+    const Reference &first = objects.front();
+    if (isTypedInto(first)) return first;
+    if (!isOfPage(first))
+        for (const Reference &object : objects)
+            if (isOfPage(object) && isTypedInto(object)) return object;
+    const auto before = std::ranges::find_if(objects, isButton);
+    return before == objects.end() ? first : *before;
 }
 
 void dropFocus(Client client) {

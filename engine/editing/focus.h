@@ -49,9 +49,9 @@ bool CDBSETFOCUS(CallRecord &call, Client client, uint16_t kind, MessageValue ke
 // The kind that moves the focus to an object by its id: onPage or onBackground.
 uint16_t focusKindFor(const ReferenceDetails &object);
 
-// Who gets the keys when a page has been turned: what Tab finds first. When nobody can type there, a text of
-// the page in which readers can type goes before it, so that no blank presses a button, and then the button
-// that had the keys, if it is still there. Empty: nobody.
+// Who gets the keys when a page has been turned: what Tab finds first. When nobody can type there, the button
+// that had them goes before it, if it is still there; and before all that lies on the background a text of
+// the page in which readers can type, so that no blank in their words presses a button. Empty: nobody.
 Reference focusOfNewPage(CallRecord &call, Client client, Value button);
 
 struct Mnemonic {
