@@ -5,7 +5,7 @@ fail() { echo "$1"; exit 1; }
 
 # Of a book that was cut off it shows what is left, and says that something is missing.
 cp "$2" whole.qvn # another test may have the book open
-head -c 9000 whole.qvn > cut.qvn
+head -c 12000 whole.qvn > cut.qvn
 "$1" check whole.qvn
 "$1" tree whole.qvn > whole.txt
 for command in check tree; do
