@@ -196,6 +196,7 @@ TEST_F(LibraryTest, Lists) {
         {"local s, x\npop s into x", "error 8098: Cannot pop from empty stack."},
         {"local STACK s\nitem 3 of s = \"x\"\nreturn s & \":\" & item 9 of s", ",,x:"},
         {"local STACK a, b\na = 1,2\nb = a\nitem 1 of b = 9\nreturn a & b", "1,29,2"},
+        {"local POINT p\np = 3,4\nq = p\npop q into x\nreturn x & \":\" & q & \":\" & sum(p)", "3:4:7"},
         {"return argument(0)", "error 8077: Cannot get argument 0. Handler has only 0 arguments."},
     });
     load(
