@@ -177,6 +177,7 @@ std::vector<std::string> LinkedLibraries::functionsOf(std::string_view name) con
     const Library *const library = const_cast<LinkedLibraries *>(this)->find(name);
     for (const auto &[known, function] : functions_)
         if (library && function.library == library->module) names.push_back(known);
+    std::ranges::reverse(names);
     return names;
 }
 
