@@ -1,6 +1,7 @@
 // A book comes from anywhere. Whatever its bytes are, it opens and works, or a call leaves a status.
 #include "engine/books/book_pages.h"
 #include "engine/books/viewers.h"
+#include "engine/classes/class_registry.h"
 #include "engine/classes/id_table.h"
 #include "engine/clients/shown_book_test_fixture.h"
 #include "engine/clients/target.h"
@@ -234,6 +235,22 @@ TEST_F(DamagedBooks, TablesTakeMoreOrAreRefused) {
     EXPECT_NE(FormatFindOrAdd(call, *book().record, FontEntry(0).description), 0);
     EXPECT_EQ(ResourceDirectory(call, book(), type).add("moon", Bytes(100)), 0);
     EXPECT_EQ(call.status, status::damaged);
+}
+
+// The list of libraries names the registry itself, or one of its classes.
+TEST_F(DamagedBooks, LibrariesAreAdded) {
+    const ObjRef registry(OBJGETHDRLONG(call, book().file, offsetof(data::BookHeaderArea, classRegistry)));
+    reopen("C:\\DAMAGED.QVN");
+    for (const bool asItself : {true, false}) {
+        ASSERT_TRUE(CDBFILECLOSE(call, client, true));
+        damageRecord<data::ClassRegistry>(registry, [&](data::ClassRegistry &classes) {
+            classes.libraries.offset = asItself ? principalOffset : uint16_t{classes.first.offset};
+        });
+        ASSERT_TRUE(CDBFILEOPEN(call, client, "C:\\DAMAGED.QVN"));
+        ClassRegistry classes(call, book());
+        EXPECT_TRUE(classes.addLibrary("GAUGE.QVX"));
+        EXPECT_TRUE(classes.find(objectClass::Field));
+    }
 }
 
 // Whoever saves a book writes the texts of its windows anew, and frees the old ones.
