@@ -14,8 +14,8 @@ FILENAME ~ /\/synonyms\.txt$/ {
 }
 
 # ---- Topics: title, keys, text. Those for readers begin with an r. ----
-FILENAME ~ /\/topics\// {
-    if (FNR == 1) { endPage(); kind = FILENAME ~ /\/r[0-9]/ ? "reading" : "topics"; title = $0; beginPage(); addKey(title); next }
+FILENAME ~ /\/topics\/[^\/]*$/ {
+    if (FNR == 1) { endPage(); kind = FILENAME ~ /\/r[0-9][^\/]*$/ ? "reading" : "topics"; title = $0; beginPage(); addKey(title); next }
     if (sub(/^keys: /, "")) { count = split($0, all, /, /); for (i = 1; i <= count; ++i) addKey(all[i]); next }
     if (/^#/) { endParagraph(); addLine("{\\b " plainText(substr($0, 3)) "}"); next }
     if (/^    /) {
