@@ -22,17 +22,27 @@ Number decrement(CallRecord &call, Number number) {
     return calculate<Minus>(call, number, {true, 1});
 }
 
-double divideWhole(double a, double b) {
-    return std::trunc(a / b);
-}
-double remainder(double a, double b) {
-    return b == 0 ? a : a - std::floor(a / b) * b;
-}
-template<double (*operation)(double, double)>
+struct DivideWhole {
+    static double integers(int32_t a, int32_t b) {
+        const int32_t whole = a / b;
+        return whole || (a ^ b) >= 0 ? whole : -0.0;
+    }
+    static double reals(double a, double b) { return std::trunc(a / b); }
+};
+struct Remainder {
+    static double integers(int32_t a, int32_t b) {
+        const int32_t rest = a % b;
+        return rest && (rest ^ b) < 0 ? rest + b : rest;
+    }
+    static double reals(double a, double b) { return b == 0 ? a : a - std::floor(a / b) * b; }
+};
+// The result is a real, whatever the operands are.
+template<class Operation>
 Number calculateWhole(CallRecord &call, Number a, Number b) {
-    // With two integers only a division by zero can go wrong.
-    if (a.isInteger && b.isInteger && b.integer != 0) return {false, 0, operation(a.integer, b.integer)};
-    return {false, 0, calculateChecked(call, operation, asReal(a), asReal(b))};
+    // Divided by 0 or -1, integers may give what is none.
+    if (a.isInteger && b.isInteger && b.integer + 1u > 1)
+        return {false, 0, Operation::integers(a.integer, b.integer)};
+    return {false, 0, calculateChecked(call, Operation::reals, asReal(a), asReal(b))};
 }
 
 bool equalNumber(Number a, Number b) {
@@ -72,8 +82,8 @@ constexpr Binding list[] = {
     {"opMinus", bind<calculate<Minus>>},
     {"opTimes", bind<calculate<Times>>},
     {"opDivide", bind<calculate<Divide>>},
-    {"opDiv", bind<calculateWhole<divideWhole>>},
-    {"opMod", bind<calculateWhole<remainder>>},
+    {"opDiv", bind<calculateWhole<DivideWhole>>},
+    {"opMod", bind<calculateWhole<Remainder>>},
     {"increment", bind<increment>},
     {"decrement", bind<decrement>},
     {"equalNumber", bind<equalNumber>},

@@ -344,8 +344,15 @@ do_valueFromNumber : {
         put(A, Value::integer(get<int32_t>(B + 2)));
         NEXT();
     }
+    const Number number = loadNumber(B);
+    const bool fits =
+        !number.isInteger && number.real > engine::smallestInteger && number.real < engine::largestInteger;
+    if (fits && static_cast<int32_t>(number.real) == number.real) { // as mod and div have it
+        put(A, Value::integer(static_cast<int32_t>(number.real)));
+        NEXT();
+    }
     top_->at = ip;
-    const Value made = valueOf(call, loadNumber(B));
+    const Value made = valueOf(call, number);
     PUT_MADE(made);
 }
 #define MAKE_VALUE(name, made)                                                                               \
