@@ -15,7 +15,7 @@ END
 folder=$(dirname "$0")
 "$1" --scenario "$folder/printing.scenario" tour.qvn && "$1" --scenario "$folder/printed_report.scenario" &&
     "$1" --scenario "$folder/print_dialogs.scenario" && "$1" --scenario "$folder/printing_windows.scenario" || exit 1
-head -c 5 tour.pdf | grep -q '%PDF-' && [ -s second.pdf ] && [ ! -e fourth.pdf ] || { echo "Files are missing, or there are too many."; exit 1; }
+head -c 5 tour.pdf | grep -q '%PDF-' && [ -s second.pdf ] && [ -s people.pdf ] && [ ! -e fourth.pdf ] || { echo "Files are missing, or there are too many."; exit 1; }
 cmp before.png after.png && cmp actual.png actual_again.png || { echo "The preview leaves traces."; exit 1; }
 command -v pdftotext >/dev/null || exit 0 # belongs to the packages for developers
 [ "$(pdftotext second.pdf - | head -1)" = beta ] || { echo "A second window prints the page of the main one."; exit 1; }

@@ -146,6 +146,50 @@ TEST_F(OnPaper, ALongTextGoesOnWhereItStopped) {
         "");
 }
 
+// A report has neither the scroll bars nor the ground of its fields; a page that is printed whole has both.
+TEST_F(OnPaper, ReportsCanBeReadWithoutTheirFields) {
+    const struct {
+        std::string type, color;
+        uint32_t onPaper;
+    } cases[] = {
+        {"singleLineWrap", "255,255,255", 0}, {"noWrap", "255,255,0", 0}, {"wordWrap", "200,0,0", 0xC80000}};
+    for (const auto &[type, color, onPaper] : cases) {
+        SCOPED_TRACE(type);
+        const auto has = [](const PaperPicture &paper, uint32_t wanted) {
+            for (int y = 70; y < 400; ++y) // inside of the field
+                for (int x = 70; x < 400; ++x)
+                    if ((paper.pixels().pixel(x, y) & 0xFFFFFF) == wanted) return true;
+            return false;
+        };
+        act = [&](Program &program) {
+            const Viewer &viewer = program.viewers.main();
+            engine::CallRecord own;
+            const Reference field(CDBCREATEGRAPHICREF(own, viewer.page, engine::objectClass::Field, 0));
+            PaperPicture report, page;
+            {
+                const engine::PrintPass pass(report.printer.context, 100, true);
+                const platform::DrawingLog log;
+                engine::TextOutput output{.context = report.printer.target, .box = {300, 300, 2520, 3000}};
+                CDBSENDVALUE(own, field, engine::objectMessage::printLines, &output);
+                const std::vector<Line> lines = linesIn(log);
+                std::string words;
+                for (const Line &line : lines) words += line.words;
+                EXPECT_EQ(words, "Northumberland Avenue 114, second floor");
+                // "Avenue 114, second floor" just fits. Fields that break lines keep a little room free.
+                EXPECT_EQ(lines.size(), type == "wordWrap" ? 3u : 2u);
+            }
+            EXPECT_TRUE(has(report, onPaper));
+            EXPECT_TRUE(PrintView(viewer.instance).paint(page.printer, viewer.page, {}, 100));
+            EXPECT_EQ(has(page, 0xFFFFFF), color == "255,255,255");
+        };
+        EXPECT_EQ(
+            play("script draw field from 300,300 to 2300,3000; text of selection = \"Northumberland "
+                 "Avenue 114, second floor\"; rgbFill of selection = 0,0,80; rgbStroke of selection = " +
+                 color + "; fieldType of selection = " + type + "\nscript act\n"),
+            "");
+    }
+}
+
 TEST_F(OnPaper, SmallPagesHaveBarsInsteadOfLetters) {
     act = [](Program &program) {
         engine::CallRecord own;

@@ -1,6 +1,8 @@
 // What scripts print, and with which settings.
 #include "app/print/job.h"
 #include "app/print/preview.h"
+#include "app/print/report.h"
+#include "app/print/report_fields.h"
 #include "app/print/run.h"
 #include "app/shell/program_test_fixture.h"
 
@@ -119,6 +121,8 @@ TEST_F(PrintTest, ARecordGoesOnOnTheNextSheet) {
         "script send newPage; text of recordField \"words\" = \"two\"\n"
         "script send newPage; local i; step i from 1 to 300; put \"line\" && i & CRLF "
         "after text of recordField \"words\"; end\n"
+        "script printerFieldWidths = \"1000,2000\"\n"
+        "expect \"words, 1000,2000\" printerFields && printerFieldWidths\n"
         "script printerFields = \" WORDS \"\n"
         "expect \"words 2400\" printerFields && printerFieldWidths\n"
         "script sysSuspend = false; printerFields = \"words,none\"\n"
@@ -133,6 +137,50 @@ TEST_F(PrintTest, ARecordGoesOnOnTheNextSheet) {
                   "");
         EXPECT_EQ(sheets, expected) << style;
     }
+}
+
+// On each background, whatever its fields have as ids.
+TEST_F(PrintTest, ReportsHaveTheFieldsThatWereChosen) {
+    std::string fields;
+    act = [&](Program &program) {
+        for (const data::PrintField &field : fieldsOfReport(
+                 recordFieldsOf(program.viewers.current().background), printSettings(program).fields))
+            fields += std::string(std::string_view(field.name)) + ' ';
+        fields += "| ";
+    };
+    const auto draw = [](const std::string &name, int top) {
+        return "script draw recordField from 300," + std::to_string(top) + " to 2700," +
+               std::to_string(top + 400) + "; name of last item of objects of this background = \"" + name +
+               "\"\n";
+    };
+    EXPECT_EQ(play(draw("name", 300) + draw("city", 900) +
+                   "script printerFields = \"city,name\"\nscript act\n"
+                   "script name of recordField \"name\" = \"who\"\nscript act\n"
+                   "script send background; select recordField \"city\" of this background; send clear; send "
+                   "foreground\n" +
+                   draw("City", 1500) + "script act\nscript send newBackground\n" + draw("city", 300) +
+                   draw("year", 1200) + draw("name", 1800) + "script act\n"),
+              "");
+    EXPECT_EQ(fields, "city name | city who | City who | city name | ");
+}
+
+// Names and gaps have the widths that were set, as long as two fifths of the paper remain for the words.
+TEST_F(PrintTest, GroupsHaveRoomForTheirWords) {
+    act = [](Program &) {
+        const OpenPrinter printer(OpenPrinter::information);
+        PrintSettings settings;
+        settings.fields.emplace_back().reportBounds = {0, 0, 3000, 300};
+        settings.values.style = printStyle::groups;
+        for (const auto &[across, label, words] :
+             {std::tuple{1, 2160, 6840}, {2, 2160, 1980}, {3, 1465, 1249}, {4, 1086, 938}}) {
+            settings.values.groupsAcross = static_cast<uint16_t>(across);
+            const ReportLayout layout = layOutReport(printer, settings);
+            EXPECT_EQ(layout.labelWidth, label) << across;
+            EXPECT_NEAR(layout.columns.back().width, words, 1) << across;
+            EXPECT_LE(layout.columns.back().left + layout.columns.back().width, layout.room.right);
+        }
+    };
+    EXPECT_EQ(play("script act\n"), "");
 }
 
 TEST_F(PrintTest, HeadersAndFootersTravelWithTheBook) {

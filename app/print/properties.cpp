@@ -156,8 +156,12 @@ Value getFieldWidths(Runtime &runtime) {
 void setFieldWidths(Runtime &runtime, Value widths) {
     Program &program = programOf(runtime);
     std::vector<data::PrintField> fields = printSettings(program).fields;
-    if (fields.empty()) return require(runtime, false);
-    for (uint32_t i = 0; i < std::min<size_t>(STACKGETSIZE(runtime.call, widths), fields.size()); ++i) {
+    const size_t count = STACKGETSIZE(runtime.call, widths);
+    if (fields.empty()) { // none have been chosen yet: the first ones, and room for others
+        fields = recordFieldsOf(program.viewers.current().background);
+        fields.resize(count);
+    }
+    for (uint32_t i = 0; i < std::min(count, fields.size()); ++i) {
         const auto width = engine::VALUEASC<int32_t>(runtime.call, engine::constraintType::long_,
                                                      STACKELEMENT(runtime.call, widths, i));
         if (!width) return;

@@ -51,11 +51,11 @@ void layOutColumns(ReportLayout &layout, const std::vector<data::PrintField> &fi
 void layOutGroups(ReportLayout &layout, const PrintSettings &settings) {
     const int count = settings.values.groupsAcross, room = layout.room.width();
     layout.labelWidth = settings.values.fieldNames ? int{settings.values.labelWidth} : 0;
-    while (count * layout.labelWidth >= room) layout.labelWidth /= 2;
     const int gaps = count - 1 + (layout.labelWidth ? count : 0);
-    while (gaps * layout.gutterWidth + count * layout.labelWidth >= room) {
-        layout.labelWidth /= 2;
-        layout.gutterWidth /= 2;
+    const int besides = gaps * layout.gutterWidth + count * layout.labelWidth, most = room * 3 / 5;
+    if (besides > most) { // names and gaps give way together
+        layout.labelWidth = layout.labelWidth * most / besides;
+        layout.gutterWidth = layout.gutterWidth * most / besides;
     }
     const int wanted =
         settings.values.sizeX > 0 ? int{settings.values.sizeX} : widthOf(settings.fields.front());

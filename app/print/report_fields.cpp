@@ -1,7 +1,9 @@
 #include "app/print/report_fields.h"
 
 #include "engine/objects/object_list.h"
+#include "platform/text.h"
 
+#include <algorithm>
 #include <cstring>
 
 namespace app {
@@ -36,12 +38,26 @@ std::vector<PrintField> recordFieldsOf(engine::Value background) {
     return fields;
 }
 
-std::vector<PrintField> fieldsOfReport(const std::vector<PrintField> &present,
+// Ids begin anew on each background, and a field that was drawn again has another one. So the name decides,
+// then the id. One with another name is the same only where it was: it has been renamed.
+static int likeness(const PrintField &field, const PrintField &stored) {
+    const bool isNamesake =
+        platform::lstrcmpi(std::string_view(field.name), std::string_view(stored.name)) == 0;
+    const bool isInPlace =
+        field.fieldBounds.left == stored.fieldBounds.left && field.fieldBounds.top == stored.fieldBounds.top;
+    return 2 * isNamesake + (field.id == stored.id && (isNamesake || isInPlace));
+}
+
+std::vector<PrintField> fieldsOfReport(std::vector<PrintField> present,
                                        const std::vector<PrintField> &stored) {
     std::vector<PrintField> fields;
-    for (const PrintField &one : stored)
-        for (const PrintField &field : present)
-            if (field.id == one.id) fields.emplace_back(field).reportBounds = one.reportBounds;
+    for (const PrintField &one : stored) {
+        const auto found = std::ranges::max_element(
+            present, {}, [&](const PrintField &field) { return likeness(field, one); });
+        if (found == present.end() || !likeness(*found, one)) continue;
+        fields.emplace_back(*found).reportBounds = one.reportBounds;
+        present.erase(found);
+    }
     return fields;
 }
 

@@ -12,7 +12,7 @@ namespace app {
 // Those of a background, with their names or "ID 3", in the order in which they lie. Groups count.
 std::vector<data::PrintField> recordFieldsOf(engine::Value background);
 // Those of a report that are among the present ones: with their names of today, and the widths of the report.
-std::vector<data::PrintField> fieldsOfReport(const std::vector<data::PrintField> &present,
+std::vector<data::PrintField> fieldsOfReport(std::vector<data::PrintField> present,
                                              const std::vector<data::PrintField> &stored);
 
 // The stored form: 56 bytes for each field, and a last one with the id -1. Whatever a damaged book has

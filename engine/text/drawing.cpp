@@ -34,6 +34,14 @@ using utilities::PXTTOCXT, utilities::PYTTOCYT;
 
 constexpr ColorRef black = 0, white = 0xFFFFFF, gray = 0x808080, lightGray = 0xC0C0C0;
 
+// Words without the ground of their field stand on white: what is too light there becomes black.
+ColorRef readableOnPaper(ColorRef color) {
+    const int tenfold =
+        2 * platform::GetRValue(color) + 7 * platform::GetGValue(color) + platform::GetBValue(color);
+    constexpr int lightest = 170;
+    return tenfold > 10 * lightest ? black : color;
+}
+
 class LinePainter {
 public:
     LinePainter(const Text &text, PaintRecord &paint) : text_(text), state_(paint.dcState), paint_(paint) {
@@ -68,8 +76,7 @@ public:
     }
 
     void print(TextOutput &output) {
-        const int count = text_.is(textFlag::singleLine) ? 1 : LineCount(text_);
-        const int first = output.line;
+        const int count = LineCount(text_), first = output.line;
         output.bottom = output.box.top;
         for (int height = 0; output.line < count; ++output.line, output.bottom += height) {
             height = LineHeight(text_, output.line);
@@ -82,7 +89,8 @@ public:
                 continue;
             }
             for (const TextPiece &piece : TextPieces(text_, output.line))
-                piece.object ? drawObject(piece, baseline) : draw(piece, baseline, false);
+                piece.object ? drawObject(piece, baseline)
+                             : draw(piece, baseline, readableOnPaper(colorOfPiece(piece, false)));
         }
         output.line = -1;
     }
@@ -105,7 +113,8 @@ private:
         const int baseline = LineTop(text_, line) + LineAt(text_, line).ascent;
         if (hasHotwords_) markHotwords(line, box, true);
         for (const TextPiece &piece : TextPieces(text_, line))
-            piece.object ? drawObject(piece, baseline) : draw(piece, baseline, isSelected);
+            piece.object ? drawObject(piece, baseline)
+                         : draw(piece, baseline, colorOfPiece(piece, isSelected));
         if (hasHotwords_) markHotwords(line, box, false);
         if (!paint_.printing) drawSelection(line, box);
     }
@@ -119,10 +128,9 @@ private:
         FillBox(state_, box, TextGround(text_, true));
     }
 
-    void draw(const TextPiece &piece, int baseline, bool isSelected) {
-        const data::StyleRun &run = text_.runs()[piece.run];
+    void draw(const TextPiece &piece, int baseline, ColorRef color) {
         state_.SelectFontObject(FontToDraw(*piece.font));
-        state_.SetTextColorCached(deviceColor(colorOfRun(run, isSelected)));
+        state_.SetTextColorCached(deviceColor(color));
         const std::string_view words =
             piece.placeholder ? std::string_view(placeholderText(piece.placeholder))
                               : text_.characters().substr(static_cast<size_t>(piece.from),
@@ -187,7 +195,8 @@ private:
                       place, false);
     }
 
-    ColorRef colorOfRun(const data::StyleRun &run, bool isSelected) const {
+    ColorRef colorOfPiece(const TextPiece &piece, bool isSelected) const {
+        const data::StyleRun &run = text_.runs()[piece.run];
         if (isMonochrome()) return isSelected && text_.is(textFlag::list) ? white : black;
         const bool isDisabled = text_.is(textFlag::disabled);
         constexpr uint8_t inColor = hotwordFlag::colored | hotwordFlag::underlined | hotwordFlag::dotted;

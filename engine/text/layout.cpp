@@ -107,8 +107,9 @@ private:
     // room, or they would have a line of their own when the next word is a long one. False: not even one
     // fits.
     bool takeWords(Line &line) {
-        // At the resolution of the book a little is kept free, since screens draw some texts wider.
-        constexpr int spare = 48;
+        // At the resolution of the book a little is kept free, since screens draw some texts wider. What is
+        // one line in its field stays one where that has room.
+        const int spare = field_.textFlags & (textFlag::singleLine | textFlag::noWrap) ? 0 : 48;
         const int available = room(line);
         const int pageRoom = available > spare ? available - spare : available;
         int pageUsed = 0;

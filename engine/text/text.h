@@ -99,7 +99,11 @@ public:
     data::Book &book() const { return *book_; }
     // Caret and selection, when the text has the focus of the instance for which the engine works; else null.
     TextEdit *edit() const { return edit_; }
-    bool is(uint8_t textFlags) const { return field().textFlags & textFlags; }
+    // In a box of its own each text breaks its lines: on paper nobody can scroll to what doesn't fit.
+    bool is(uint8_t textFlags) const {
+        constexpr int unbroken = textFlag::singleLine | textFlag::noWrap;
+        return field().textFlags & textFlags & (ownBox_ ? ~unbroken : ~0);
+    }
     // One line only, which moves left when it is longer than the field.
     bool scrollsSideways() const {
         return is(textFlag::singleLine) && (field().layoutFlags & layoutFlag::scrollsSideways);

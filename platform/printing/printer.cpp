@@ -312,6 +312,7 @@ int Printer::startDocument(std::string_view title) {
     const Module driver = LoadLibrary("QVPDF.DRV");
     const auto open = driver.number() >= lowestModule ? procedure<OpenPdf>(driver, "OPENPDF") : nullptr;
     if (!open) return SP_ERROR;
+    title_ = title;
     if (!askForFile()) return SP_USERABORT;
     // Made anew, it can be read by whoever may read the user's other files.
     spoolFile_ = GetTempFileName(0, "PRN");
@@ -320,9 +321,15 @@ int Printer::startDocument(std::string_view title) {
     if (spool_ == noFile) return SP_OUTOFDISK;
     failure_ = SP_ERROR;
     hasPages_ = false;
-    title_ = title;
     pdf_ = open(title_, [this](std::span<const std::byte> bytes) { return write(bytes); });
     return 1;
+}
+
+// What the document is called, as a name for its file: "people" for people.qvn.
+std::string Printer::nameOfFile() const {
+    std::string name = title_.substr(0, hasExtension(title_) ? title_.rfind('.') : title_.size());
+    std::ranges::replace(name, '/', '-');
+    return name;
 }
 
 // Where the finished file is to go. False: the user has thought better of it.
@@ -330,7 +337,7 @@ bool Printer::askForFile() {
     file_ = port_;
     if (lstrcmpi(port_, "FILE:") != 0) return true;
     OPENFILENAME dialog{.filter = std::string("PDF (*.pdf)\0*.pdf\0", 19),
-                        .file = "*.pdf",
+                        .file = nameOfFile() + ".pdf",
                         .title = "Print into File",
                         .flags = OFN_OVERWRITEPROMPT | OFN_HIDEREADONLY | OFN_NOCHANGEDIR | OFN_PATHMUSTEXIST,
                         .defaultExtension = "pdf"};
@@ -345,12 +352,10 @@ bool Printer::giveTo(std::string_view name) {
     const HostRules &rules = shared<FileSystem>().rules();
     const std::string program = lstrcmpi(name, "lp") == 0 ? rules.printing() : rules.program(name);
     if (program.empty()) return false;
-    constexpr size_t longest = 80;
-    const size_t end = hasExtension(title_) ? title_.rfind('.') : title_.size();
-    std::string title = toUtf8(title_.substr(0, std::min(end, longest)));
-    std::ranges::replace(title, '/', '-');
     const auto folder = std::make_shared<OwnFolder>();
-    const std::string paper = folder->folder("paper") + '/' + title + ".pdf";
+    constexpr size_t longest = 80;
+    const std::string paper =
+        folder->folder("paper") + '/' + toUtf8(nameOfFile().substr(0, longest)) + ".pdf";
     std::error_code error;
     std::filesystem::copy_file(hostPath(spoolFile_), paper, error);
     if (error) return failure_ = SP_OUTOFDISK, false;

@@ -69,6 +69,7 @@ private:
     void forgetPage();
     void putText(const WaitingText &text);
     bool write(std::span<const std::byte> bytes);
+    std::string nameOfFile() const;
     bool askForFile();
     bool deliver();
     bool giveTo(std::string_view program);
