@@ -3,8 +3,6 @@
 
 #include "app/runtime/builtin.h"
 
-#include <cmath>
-
 namespace app {
 
 double calculateChecked(engine::CallRecord &call, double (*operation)(double, double), double a, double b) {
@@ -20,29 +18,6 @@ Number increment(CallRecord &call, Number number) {
 }
 Number decrement(CallRecord &call, Number number) {
     return calculate<Minus>(call, number, {true, 1});
-}
-
-struct DivideWhole {
-    static double integers(int32_t a, int32_t b) {
-        const int32_t whole = a / b;
-        return whole || (a ^ b) >= 0 ? whole : -0.0;
-    }
-    static double reals(double a, double b) { return std::trunc(a / b); }
-};
-struct Remainder {
-    static double integers(int32_t a, int32_t b) {
-        const int32_t rest = a % b;
-        return rest && (rest ^ b) < 0 ? rest + b : rest;
-    }
-    static double reals(double a, double b) { return b == 0 ? a : a - std::floor(a / b) * b; }
-};
-// The result is a real, whatever the operands are.
-template<class Operation>
-Number calculateWhole(CallRecord &call, Number a, Number b) {
-    // Divided by 0 or -1, integers may give what is none.
-    if (a.isInteger && b.isInteger && b.integer + 1u > 1)
-        return {false, 0, Operation::integers(a.integer, b.integer)};
-    return {false, 0, calculateChecked(call, Operation::reals, asReal(a), asReal(b))};
 }
 
 bool equalNumber(Number a, Number b) {
@@ -82,8 +57,8 @@ constexpr Binding list[] = {
     {"opMinus", bind<calculate<Minus>>},
     {"opTimes", bind<calculate<Times>>},
     {"opDivide", bind<calculate<Divide>>},
-    {"opDiv", bind<calculateWhole<DivideWhole>>},
-    {"opMod", bind<calculateWhole<Remainder>>},
+    {"opDiv", bind<calculate<DivideWhole>>},
+    {"opMod", bind<calculate<Remainder>>},
     {"increment", bind<increment>},
     {"decrement", bind<decrement>},
     {"equalNumber", bind<equalNumber>},

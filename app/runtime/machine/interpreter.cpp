@@ -232,6 +232,8 @@ do_storeOuter:
     CALCULATE_WITH_ALL(subtract, Minus)
     CALCULATE_WITH_ALL(multiply, Times)
     CALCULATE_WITH_ALL(divide, Divide)
+    CALCULATE_WITH_ALL(divideWhole, DivideWhole)
+    CALCULATE_WITH_ALL(remainder, Remainder)
 
 do_addToValue : {
     const Value value = get<Value>(B);
@@ -344,15 +346,8 @@ do_valueFromNumber : {
         put(A, Value::integer(get<int32_t>(B + 2)));
         NEXT();
     }
-    const Number number = loadNumber(B);
-    const bool fits =
-        !number.isInteger && number.real > engine::smallestInteger && number.real < engine::largestInteger;
-    if (fits && static_cast<int32_t>(number.real) == number.real) { // as mod and div have it
-        put(A, Value::integer(static_cast<int32_t>(number.real)));
-        NEXT();
-    }
     top_->at = ip;
-    const Value made = valueOf(call, number);
+    const Value made = valueOf(call, loadNumber(B));
     PUT_MADE(made);
 }
 #define MAKE_VALUE(name, made)                                                                               \
