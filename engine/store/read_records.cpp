@@ -28,15 +28,14 @@ struct Clearing {
 };
 
 // Goes down from the objects of a segment to all that belongs to them: from its first record, and from
-// windows, resources and classes, which hang on no other.
+// windows and resources, which hang on no other.
 class PartsOfObjects {
 public:
     PartsOfObjects(std::byte *segment, bool isPage) : segment_(segment), found_(Arena(segment).end()) {
         std::vector<uint16_t> objects;
         Arena(segment).forEach([&](uint32_t place, uint16_t classId, uint32_t) {
             const bool hangsOnNone =
-                !isPage && (classId == data::Viewer::classId || classId == data::ResourceRecord::classId ||
-                            classId == data::ClassEntry::classId);
+                !isPage && (classId == data::Viewer::classId || classId == data::ResourceRecord::classId);
             const bool isObject = place == principalOffset || hangsOnNone;
             found_[place] = isObject ? Found::object : Found::record;
             if (isObject) objects.push_back(static_cast<uint16_t>(place));
@@ -78,11 +77,6 @@ private:
             using Type = std::remove_reference_t<decltype(record)>;
             if constexpr (std::is_same_v<Type, data::Viewer>)
                 if (record.version < 516) return; // in older books a number stands where a part is today
-            // A chain of classes that is broken stays so: whoever looks for one refuses the book. And one
-            // text may be both names of a class.
-            if constexpr (std::is_same_v<Type, data::ClassEntry>) return;
-            if constexpr (std::is_same_v<Type, data::ClassRegistry>)
-                return (*this)(record.libraries, record.libraryCount);
             data::eachLink(record, size, [this](auto &link, size_t) {
                 if (at(link.offset) == Found::nothing) link.offset = 0;
             });
@@ -174,6 +168,16 @@ private:
     int depth_ = 0;
 };
 
+// The list of libraries is resized when one is added, so it can't be the registry itself, or a class in it.
+void settleLibraries(std::byte *segment) {
+    data::ClassRegistry *const registry = nearRecord(segment, Near<data::ClassRegistry>(principalOffset));
+    const std::span<uint8_t> list =
+        registry ? nearBytes(segment, registry->libraries.offset) : std::span<uint8_t>();
+    const uint16_t classId = list.empty() ? 0 : classOf(list.data());
+    if (classId == data::ClassRegistry::classId || classId == data::ClassEntry::classId)
+        registry->libraries.offset = 0;
+}
+
 } // namespace
 
 void prepareRecords(std::byte *segment) {
@@ -188,9 +192,9 @@ void prepareRecords(std::byte *segment) {
     const uint16_t principal = arena.classOf(Arena::principal);
     const bool isPage = principal == data::Page::classId || principal == data::Background::classId;
     constexpr uint16_t others[] = {data::Book::classId, data::ViewerList::classId,
-                                   data::ResourceTable::classId, data::ResourceSegment::classId,
-                                   data::ClassRegistry::classId};
+                                   data::ResourceTable::classId, data::ResourceSegment::classId};
     if (isPage || std::ranges::find(others, principal) != std::end(others)) PartsOfObjects(segment, isPage);
+    if (principal == data::ClassRegistry::classId) settleLibraries(segment);
 }
 
 } // namespace engine
