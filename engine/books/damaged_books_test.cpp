@@ -237,14 +237,16 @@ TEST_F(DamagedBooks, TablesTakeMoreOrAreRefused) {
     EXPECT_EQ(call.status, status::damaged);
 }
 
-// The list of libraries names the registry itself, or one of its classes.
+// The list of libraries names the registry itself, one of its classes, or a place in the midst of that.
 TEST_F(DamagedBooks, LibrariesAreAdded) {
     const ObjRef registry(OBJGETHDRLONG(call, book().file, offsetof(data::BookHeaderArea, classRegistry)));
     reopen("C:\\DAMAGED.QVN");
-    for (const bool asItself : {true, false}) {
+    for (const int damage : {0, 1, 2}) {
         ASSERT_TRUE(CDBFILECLOSE(call, client, true));
         damageRecord<data::ClassRegistry>(registry, [&](data::ClassRegistry &classes) {
-            classes.libraries.offset = asItself ? principalOffset : uint16_t{classes.first.offset};
+            const uint16_t first = classes.first.offset;
+            classes.libraries.offset =
+                std::array<uint16_t, 3>{principalOffset, first, static_cast<uint16_t>(first + 2)}[damage];
         });
         ASSERT_TRUE(CDBFILEOPEN(call, client, "C:\\DAMAGED.QVN"));
         ClassRegistry classes(call, book());

@@ -168,14 +168,17 @@ private:
     int depth_ = 0;
 };
 
-// The list of libraries is resized when one is added, so it can't be the registry itself, or a class in it.
+// The list of libraries is resized when one is added, so it must be a record of its own: neither the registry
+// nor one of its classes.
 void settleLibraries(std::byte *segment) {
     data::ClassRegistry *const registry = nearRecord(segment, Near<data::ClassRegistry>(principalOffset));
-    const std::span<uint8_t> list =
-        registry ? nearBytes(segment, registry->libraries.offset) : std::span<uint8_t>();
-    const uint16_t classId = list.empty() ? 0 : classOf(list.data());
-    if (classId == data::ClassRegistry::classId || classId == data::ClassEntry::classId)
-        registry->libraries.offset = 0;
+    if (!registry) return;
+    bool isList = false;
+    Arena(segment).forEach([&](uint32_t place, uint16_t classId, uint32_t) {
+        if (place == registry->libraries.offset)
+            isList = place != principalOffset && classId != data::ClassEntry::classId;
+    });
+    if (!isList) registry->libraries.offset = 0;
 }
 
 } // namespace
