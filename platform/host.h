@@ -124,6 +124,7 @@ struct HostWork {
         awaitsClick;        // a menu or a list is open: any click closes it, also one beside our windows
     bool clipboard = false; // something has been copied, or everything taken off
     bool beep = false;
+    bool staysOpen = false; // the user has been asked about the end of the session, and doesn't want it
 };
 HostWork takeHostWork();
 

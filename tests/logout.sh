@@ -15,6 +15,7 @@ words_are() { # a book, and what stands in it
     "$program" --scenario found.scenario "$1"
 }
 has_window() { window=$(xdotool search --onlyvisible --name "$1" 2>/dev/null); }
+is_answered() { ! has_window '^LETTER'; }
 has_ended() { ! kill -0 $quorvane 2>/dev/null; }
 write_letter() {
     "$program" letter.qvn 2>errors.txt &
@@ -24,8 +25,14 @@ write_letter() {
     sleep 0.5
 }
 
-# Two signals that come together are one wish, about which the reader is asked.
-write_letter "Dear Ann"
+# Two signals that come together are one wish, about which the reader is asked. Who stays is asked again.
+write_letter "Dear "
+kill -TERM $quorvane
+soon has_window '^LETTER'
+xdotool key Escape
+soon is_answered
+xdotool type "Ann"
+sleep 1 # until it is another wish
 kill -TERM $quorvane
 kill -HUP $quorvane
 soon has_window '^LETTER'
@@ -44,6 +51,17 @@ for failure in no_picture no_window; do
     words_are LETTER-unsaved.qvn "Dear Ann and Cyd"
     rm $failure LETTER-unsaved.qvn
 done
+
+# Who doesn't answer can't keep the session from ending.
+write_letter " and Dan"
+kill -TERM $quorvane
+soon has_window '^LETTER'
+sleep 1
+kill -TERM $quorvane
+soon has_ended
+words_are letter.qvn "Dear Ann"
+words_are LETTER-unsaved.qvn "Dear Ann and Dan"
+rm LETTER-unsaved.qvn
 
 # Nobody can be asked any more.
 write_letter " and Ben"

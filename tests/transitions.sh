@@ -44,6 +44,31 @@ script fxDissolve fast to black
 wait 1500
 script visible of item 1 of objects of this page = false; visible of item 1 of objects of this page = true
 shot one-after-black.png
+script magnify 2 at 1500,1500
+shot large.png
+script fxDissolve fast to black
+wait 1500
+script visible of item 1 of objects of this page = false; visible of item 1 of objects of this page = true
+shot large-after-black.png
+script magnify 1
+
+# A window above the page has no part in it.
+script transition "push left slow" to page 2
+wait 1000
+script get 1
+wait 1000
+shot pushed.png
+wait 3000
+script go to page 1
+script new viewer; name of it = "side"; autoSize of it = false; defaultClientSize of it = 3000,1500; defaultPosition of it = 120,100
+script show viewer "side" as notActive
+script transition "push left slow" to page 2
+wait 1000
+script hide viewer "side"
+wait 1000
+shot pushed-below.png
+wait 3000
+script go to page 1
 
 script fxWipe left slow to next page
 wait 2000
@@ -114,7 +139,7 @@ END
 } > transitions.scenario
 "$1" --scenario transitions.scenario
 
-for page in one two; do
+for page in one two large pushed; do
     for picture in $page-*.png; do cmp -s $page.png "$picture" || fail "$picture is not as $page.png."; done
 done
 for picture in white-*.png; do cmp -s white-0.png "$picture" || fail "$picture is not white."; done

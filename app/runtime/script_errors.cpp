@@ -67,6 +67,20 @@ void keepOutcome(Runtime &runtime, uint16_t word) {
     keepScriptError(runtime, word, word ? Value(engine::valueType::name, word) : engine::nullValue);
 }
 
+EndingPutOff::EndingPutOff(Runtime &runtime)
+    : runtime_(runtime),
+      isEnding_(runtime.call.error.kind == ScriptError::Kind::silent && runtime.machine->isInScript() &&
+                !runtime.errors.leavesAll && !runtime.errors.endsLater) {
+    if (!isEnding_) return;
+    engine::CDBRESETPLERR(runtime.call);
+    runtime.errors.endsLater = true;
+}
+EndingPutOff::~EndingPutOff() {
+    if (!isEnding_) return;
+    engine::setSilentError(runtime_.call);
+    runtime_.errors.endsLater = false;
+}
+
 void HandlePendingScriptError(Runtime &runtime) {
     const ScriptError error = runtime.call.error;
     ScriptErrors &errors = runtime.errors;

@@ -28,6 +28,7 @@ struct ScriptErrors {
     // `break to system`, calls without end, or the user: everything that runs ends.
     bool leavesAll = false;
     bool breaksToSystem = false; // it was the first of them
+    bool endsLater = false;      // an EndingPutOff lives
     // How the last handler ended that was called from outside of scripts, or by a routine.
     enum class RunEnd : uint8_t { regular, error, breakToSystem } lastRun = RunEnd::regular;
 };
@@ -45,6 +46,21 @@ public:
 private:
     ScriptErrors &errors_;
     const bool before_;
+};
+
+// While it lives, the error that ends the running scripts stands aside, so that others hear of what these
+// have done until then. Not when everything ends, and not again for what these do: where each page that is
+// entered turns to the next one, there would be no end.
+class EndingPutOff {
+public:
+    explicit EndingPutOff(Runtime &runtime);
+    ~EndingPutOff();
+    EndingPutOff(const EndingPutOff &) = delete;
+    EndingPutOff &operator=(const EndingPutOff &) = delete;
+
+private:
+    Runtime &runtime_;
+    const bool isEnding_;
 };
 
 // Leaves the running scripts up to where the innermost run began. Thrown past built-in routines, so they hold

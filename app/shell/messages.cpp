@@ -35,6 +35,7 @@ Outcome deliver(Program &program, Viewer &viewer, MessageKind kind, uint16_t mes
     Runtime &runtime = program.runtime;
     const engine::Reference kept(engine::CDBREFVALUE(receiver)); // a handler may go elsewhere
     const CurrentViewer current(program.viewers, viewer);
+    const EndingPutOff others(runtime);
     const Value answer =
         runtime.machine->send({.kind = kind, .number = message, .receiver = kept}, arguments);
     const ScriptErrors::RunEnd end = runtime.errors.lastRun;

@@ -316,7 +316,7 @@ Reference Program::viewerObject(Value value) {
 
 bool Program::openViewer(Runtime &, Value viewer) {
     const Reference object = viewerObject(viewer);
-    return object && app::openViewer(*this, object) && !runtime.call.error;
+    return object && app::openViewer(*this, object) && !runtime.errors.leavesAll;
 }
 bool Program::closeViewer(Runtime &, Value viewer) {
     Viewer *const open = viewers.of(viewerObject(viewer));

@@ -284,7 +284,7 @@ constexpr MessageAnswer layerMessages[] = {
     answer<objectMessage::enter, restackWindows>, // and `restack`, which is the same number
     answer<objectMessage::leave, leave>,
     answer<objectMessage::viewerFocus, viewerFocus>,
-    answer<objectMessage::usesResource, offerToObjects>,
+    answer<objectMessage::usesResource, askObjects>,
     answer<objectMessage::viewScrolled, viewScrolled>,
     answer<objectMessage::reserve, reserve>,
     answer<objectMessage::saving, saving>,

@@ -27,19 +27,17 @@ int64_t tellClient(const Instance &instance, uint8_t number, MessageValue argume
     return notify({.number = number, .argument = argument, .value = value, .window = instance.window});
 }
 
-// A picture, icon or cursor of the book has changed: who shows it on the page or background?
+// A picture, icon or cursor of the book has changed. Texts that show it make room for the new one.
 void showResource(const Instance &instance, MessageValue type, MessageValue id) {
     const Client client = instance.number;
     CallRecord own;
     if (!CdbEnterClient(own, client, ClientKind::instance)) return;
-    for (Layer *layer : {context().background, context().page}) {
-        const bool isShown =
-            layer && layer->record &&
-            DispatchSend(own, layer->record, objectMessage::usesResource, type, static_cast<int64_t>(id) + 1);
-        if (!isShown) continue;
-        RebuildBookPalette(own, *context().book);
-        break;
-    }
+    bool isShown = false;
+    for (Layer *layer : {context().background, context().page})
+        if (layer && layer->record)
+            isShown |= DispatchSend(own, layer->record, objectMessage::usesResource, type,
+                                    static_cast<int64_t>(id) + 1) != 0;
+    if (isShown) RebuildBookPalette(own, *context().book);
     CDBSYNCSCREENS(own, client);
 }
 

@@ -5,10 +5,12 @@
 #include "engine/clients/target.h"
 #include "engine/display/paint_pass.h"
 #include "engine/editing/undo.h"
+#include "engine/objects/fields.h"
 #include "engine/objects/object_list.h"
 #include "engine/objects/page_object.h"
 #include "engine/text/hotwords.h"
 #include "engine/text/keys.h"
+#include "engine/text/text.h"
 #include "platform/frames/look.h"
 #include "platform/text.h"
 #include "utilities/fatal.h"
@@ -67,50 +69,47 @@ Layer *shownPage() {
     return context().onBackground ? nullptr : context().page;
 }
 
-// The next one in the order of Tab: what lies on the background comes before the page, from the back to the
-// front.
+// The order of Tab: what lies on the background comes before the page, from the back to the front.
 class Walk {
 public:
     Walk(uint16_t kind, const Focus *focus)
         : isForward_(kind != focusKind::last && kind != focusKind::previous),
           isFromEdge_(kind == focusKind::first || kind == focusKind::last || kind == focusKind::firstOfAll ||
                       !focus),
-          passesOver_(kind != focusKind::firstOfAll) {
+          isStep_(kind == focusKind::next || kind == focusKind::previous) {
         if (focus) present_ = focus->object;
     }
 
-    Reference find() {
+    // All that can have the focus, and the present one in any case.
+    std::vector<Reference> objects() const {
+        CallRecord own;
+        std::vector<Reference> objects;
         Layer *const background = context().background, *const page = shownPage();
-        Layer *const order[] = {isForward_ ? background : page, isForward_ ? page : background};
-        hasPassed_ = isFromEdge_;
-        for (Layer *const layer : {order[0], order[1], order[0], order[1]}) {
-            if (layer) visit(*layer, page && layer == background && page != background);
-            if (found_) break;
+        for (Layer *const layer : {background, page}) {
+            const bool isBehindPage = page && layer == background && page != background;
+            const ObjectVisitor collect = [&](std::byte *object, uint32_t, uint16_t classId) {
+                const ClassRow *const row = ClassRowOf(own, object);
+                if (row && row->is(classMark::focusable) && isCandidate(object, classId, isBehindPage))
+                    objects.emplace_back(ReferenceFromObject(own, object));
+                return false;
+            };
+            if (layer) DispatchSend(own, layer->record, objectMessage::enumerate, &collect);
         }
-        return found_;
+        if (!isForward_) std::ranges::reverse(objects);
+        return objects;
+    }
+
+    // The next one; after the last comes the first.
+    Reference find() const {
+        const std::vector<Reference> all = objects();
+        if (all.empty() || isFromEdge_) return all.empty() ? Reference() : all.front();
+        const auto present = std::ranges::find_if(
+            all, [&](const Reference &object) { return CDBSAMEVALUEP(object, present_, Sameness::object); });
+        if (present == all.end()) return {};
+        return std::next(present) == all.end() ? all.front() : *std::next(present);
     }
 
 private:
-    void visit(Layer &layer, bool isBehindPage) {
-        CallRecord own;
-        std::vector<Reference> objects;
-        const ObjectVisitor collect = [&](std::byte *object, uint32_t, uint16_t classId) {
-            const ClassRow *const row = ClassRowOf(own, object);
-            if (row && row->is(classMark::focusable) && isCandidate(object, classId, isBehindPage))
-                objects.emplace_back(ReferenceFromObject(own, object));
-            return false;
-        };
-        DispatchSend(own, layer.record, objectMessage::enumerate, &collect);
-        if (!isForward_) std::ranges::reverse(objects);
-        for (const Reference &object : objects) {
-            if (hasPassed_) {
-                found_ = object;
-                return;
-            }
-            hasPassed_ = CDBSAMEVALUEP(object, present_, Sameness::object);
-        }
-    }
-
     bool isCandidate(std::byte *object, uint16_t classId, bool isBehindPage) const {
         // The present focus marks the place from which the walk goes on, whatever it is.
         CallRecord own;
@@ -124,14 +123,13 @@ private:
         if (classId == objectClass::Button && !isAuthor &&
             !DispatchGet(own, object, property::enabled, andTakesPart))
             return false;
-        if (isFromEdge_ || !passesOver_) return true;
+        if (!isStep_) return true;
         if (classId == objectClass::Button) return !DispatchGet(own, object, property::excludetab);
-        return !(isBehindPage && classId == objectClass::Field);
+        return isFromEdge_ || !(isBehindPage && classId == objectClass::Field);
     }
 
-    const bool isForward_, isFromEdge_, passesOver_;
-    bool hasPassed_ = false;
-    Reference present_, found_;
+    const bool isForward_, isFromEdge_, isStep_;
+    Reference present_;
 };
 
 // ---- Telling ----
@@ -310,6 +308,22 @@ Reference objectWithMnemonic(CallRecord &call, Client client, char key, bool sta
     for (Layer *const layer : {isPageOnly ? nullptr : context().background, shownPage()})
         if (layer && !found) DispatchSend(call, layer->record, objectMessage::enumerate, &look);
     return found;
+}
+
+Reference focusOfNewPage(CallRecord &call, Client client, Value button) {
+    if (!enter(call, client)) return {};
+    enum Rank { textOfPage, sameButton, textOfBackground, anything };
+    const auto rankOf = [&](const Reference &object) {
+        if (CDBSAMEVALUEP(object, button, Sameness::object)) return sameButton;
+        const Target target(call, object);
+        if (!target || !isTextClass(classOf(target.record()))) return anything;
+        const auto &text = *reinterpret_cast<const data::Field *>(target.record());
+        if (isActivated(text) || text.textFlags & textFlag::list) return anything;
+        return focusKindFor(CDBQUERYVALUE(call, object)) == focusKind::onPage ? textOfPage : textOfBackground;
+    };
+    const std::vector<Reference> objects = Walk(focusKind::next, nullptr).objects();
+    const auto found = std::ranges::min_element(objects, {}, rankOf);
+    return found == objects.end() ? Reference() : *found;
 }
 
 void dropFocus(Client client) {

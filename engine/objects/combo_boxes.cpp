@@ -311,7 +311,7 @@ uint8_t setEditable(ComboRequest combo, bool on) {
     closeComboList(combo.record);
     setFlag(combo->textFlags, textFlag::list, !on);
     combo->layoutFlags |= layoutFlag::layoutWanted;
-    return change::picture;
+    return 0; // its frame has another size
 }
 
 int selectedItem(const ComboBox &combo) {

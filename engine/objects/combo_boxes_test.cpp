@@ -1,10 +1,10 @@
 #include "engine/objects/combo_boxes.h"
 
 #include "data/default-handlers.h"
+#include "engine/display/view_test_fixture.h"
 #include "engine/objects/combo_list.h"
-#include "engine/objects/page_test_fixture.h"
 #include "platform/controls.h"
-#include "platform/drawing.h"
+#include "platform/drawing/canvas.h"
 #include "platform/input.h"
 #include "platform/painting.h"
 #include "platform/windows.h"
@@ -114,6 +114,45 @@ TEST_F(ComboBoxesTest, LoseNoItemBySorting) {
     set(combo, property::sortitems, 1);
     EXPECT_TRUE(std::ranges::is_permutation(itemsOf(combo), before));
     EXPECT_EQ(itemsOf(combo), (std::vector<std::string>{"", "apfel", "\xC4pfel", "Ofen", "\xD6l", "zoo"}));
+}
+
+TEST_F(ComboBoxesTest, KeepTheirFlatButtonApartWhenOneCanType) {
+    ViewWindow window({100, 40});
+    window.show(client);
+    PaintCheck check({100, 40});
+    auto &combo = add<data::ComboBox>(objectClass::ComboBox, {0, 0, 420, 400});
+    send(combo, objectMessage::initialise);
+    set(combo, property::rgbFill, platform::Canvas::colour('g'));
+    const auto picture = [&] {
+        const platform::Canvas canvas({30, 20});
+        paint(canvas.context);
+        return canvas.text();
+    };
+    EXPECT_EQ(picture(), "#########...#################.\n"
+                         "#ggggggg#...#..............?#.\n"
+                         "#ggggggg#...#.??????????????#.\n"
+                         "#ggggggg#...#.??????????????#.\n"
+                         "#ggggggg#...#.??????????????#.\n"
+                         "#ggggggg#...#.?????###??????#.\n"
+                         "#ggggggg#...#.?????###??????#.\n"
+                         "#ggggggg#...#.?????###??????#.\n"
+                         "#ggggggg#...#.???#######????#.\n"
+                         "#ggggggg#...#.????#####?????#.\n"
+                         "#ggggggg#...#.?????###??????#.\n"
+                         "#ggggggg#...#.??????#???????#.\n"
+                         "#ggggggg#...#.??????????????#.\n"
+                         "#ggggggg#...#.???#######????#.\n"
+                         "#ggggggg#...#.??????????????#.\n"
+                         "#ggggggg#...#.??????????????#.\n"
+                         "#ggggggg#...#.??????????????#.\n"
+                         "#ggggggg#...#.??????????????#.\n"
+                         "#ggggggg#...#???????????????#.\n"
+                         "#########...#################.\n");
+    set(combo, property::editable, 0);
+    EXPECT_EQ(picture().substr(31, 30), "#ggggggggggg#..............?#.");
+    EXPECT_FALSE(check.wrongPixel(client));
+    set(combo, property::editable, 1);
+    EXPECT_FALSE(check.wrongPixel(client));
 }
 
 } // namespace

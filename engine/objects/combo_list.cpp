@@ -10,6 +10,7 @@
 #include "engine/text/drawing.h"
 #include "engine/text/fonts.h"
 #include "engine/text/lines.h"
+#include "engine/text/scroll_bar.h"
 #include "engine/text/text_stream.h"
 #include "engine/text/text_undo.h"
 #include "platform/controls.h"
@@ -43,8 +44,9 @@ struct OpenList {
     int chosen = -1;    // the item that it was
     UndoStep typed;     // the same, to be brought back by Undo
     platform::ColorRef textColor = 0, ground = 0;
-    bool isHeld = false;
-    bool isText = false; // `list` is an edit control with the items, which authors change there
+    bool isHeld = false;  // with the mouse button that opened it
+    bool hasLeft = false; // the mouse, its combo box since then
+    bool isText = false;  // `list` is an edit control with the items, which authors change there
 };
 struct ComboLists {
     std::optional<OpenList> open;
@@ -209,9 +211,8 @@ LResult itemsProcedure(Window window, unsigned message, WParam wParam, LParam lP
 
 // Below the combo box, or above it where the screen ends.
 platform::Rect placeFor(const Instance &instance, const data::ComboBox &combo, int height) {
-    constexpr int besideText = 60; // page units that stay free beside a line that can be typed into
     const PageRect bounds = onPage(combo.bounds);
-    const int indent = isEditable(combo) ? besideText : 0;
+    const int indent = isEditable(combo) ? comboGap : 0;
     const platform::Point top = toScreen(instance, {bounds.left + indent, bounds.top}),
                           bottom = toScreen(instance, {bounds.right, bounds.bottom});
     const platform::Rect room = platform::roomAround(instance.window);
@@ -370,9 +371,13 @@ bool showInComboList(const void *combo, int item) {
     return true;
 }
 
-// Where the mouse is now counts, not where the combo box has been told.
+// Where the mouse is now counts, not where the combo box has been told. Where the screen has little room the
+// list lies over its combo box, and a click there is not for the list.
 static void handOn(unsigned message) {
-    const Window list = lists().open->list;
+    OpenList &open = *lists().open;
+    open.hasLeft = open.hasLeft || !isMouseOver(open);
+    if (!open.hasLeft) return;
+    const Window list = open.list;
     SendMessage(list, message, platform::MK_LBUTTON,
                 platform::pack(ScreenToClient(list, platform::GetCursorPos())));
 }

@@ -1,5 +1,6 @@
 #include "engine/display/draw_lists.h"
 #include "engine/display/level_damage.h"
+#include "engine/engine_start.h"
 #include "engine/objects/fields.h"
 #include "engine/objects/object_geometry.h"
 #include "engine/text/damage.h"
@@ -20,7 +21,12 @@ Rect shrunk(Rect rect) {
 
 // With the ground for the text. Pen and brush are those of the field already.
 void drawFrame(const data::Field &field, DCState &state) {
-    const Rect box = BoundsToPixels(onPage(field.bounds));
+    PageRect bounds = onPage(field.bounds);
+    // In the flat look the button of a combo box stands beside the frame.
+    if (const int room = field.textFlags & textFlag::comboBox ? roomForDropButton(field) : 0;
+        room && !hasModernLook(field))
+        bounds.right -= room - pixelsAcross(1);
+    const Rect box = BoundsToPixels(bounds);
     const bool isRaised = field.borderStyle == fieldBorder::raised;
     if (field.borderStyle == fieldBorder::shadowed) {
         DrawShadowedFrame(state, box, field.displayFlags & displayFlag::windowsColors);

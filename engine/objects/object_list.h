@@ -116,8 +116,8 @@ int listObjects(AnyRequest &holder, const ObjectEnumeration *wanted);
 // Sends the message that has come to the layer on to its objects, members of groups included, as far as their
 // class has a mark (0: to all).
 int sendToObjects(LayerRequest layer, uint16_t mark);
-// The same until one answers; 1 when one did.
-int offerToObjects(LayerRequest layer);
+// Asks all of them; 1 when one has said yes.
+int askObjects(LayerRequest layer);
 
 // Objects of extensions can have windows in a view, which lie behind one another as the objects do. From the
 // front to the back, each is told behind which window its own belongs, and puts its last one in that place.

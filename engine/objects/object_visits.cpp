@@ -171,13 +171,16 @@ int sendToObjects(LayerRequest layer, uint16_t mark) {
     return 1;
 }
 
-int offerToObjects(LayerRequest layer) {
-    return visit(
+int askObjects(LayerRequest layer) {
+    bool any = false;
+    visit(
         layer,
         [&](std::byte *object, uint32_t, uint16_t) {
-            return DispatchSend(layer.call, object, layer.number, layer.a, layer.b) != 0;
+            any |= DispatchSend(layer.call, object, layer.number, layer.a, layer.b) != 0;
+            return false;
         },
         flag(enumerate::notIntoFields));
+    return any;
 }
 
 // ---- Windows of objects ----

@@ -195,6 +195,11 @@ int dropButtonWidth() {
 int dropButtonHeight() {
     return pixelsDown(platform::shared<DropButton>().size.height);
 }
+int roomForDropButton(const data::Field &field) {
+    const int width = dropButtonWidth();
+    if (onPage(field.bounds).width() < width) return 0;
+    return field.textFlags & textFlag::list ? width : width + comboGap;
+}
 
 // ---- Drawing ----
 
@@ -247,7 +252,7 @@ private:
         };
         if (bar_.isButton) {
             box(box_, platform::GetSysColor(platform::COLOR_BTNFACE));
-            return drawGlyph(box_, 0, ScrollPart::lineDown, 0);
+            return drawGlyph(box_, 0, ScrollPart::dropButton, 0);
         }
         const int top = box_.top + arrow_, bottom = box_.bottom - arrow_;
         if (top < bottom)
@@ -323,9 +328,11 @@ private:
                               std::array<PagePoint, 3>{{{x + across, base}, {x - across, base}, {x, tip}}});
             return;
         }
-        // A head on a stem.
+        // A head on a stem. That of a list has a line below.
+        const int line = part == ScrollPart::dropButton ? 2 : 0;
         const int width = cell.width() - 1, height = cell.height() - 1, across = width / 4, down = height / 4;
-        const int x = cell.left + width / 2, top = cell.top + (height - 2 * down) / 2, middle = top + down;
+        const int x = cell.left + width / 2, top = cell.top + (height - 2 * down - line) / 2,
+                  middle = top + down;
         const int tip = isUp ? top : middle + down, end = isUp ? middle + down : top;
         platform::Polygon(state_.hdc(), std::array<PagePoint, 7>{{{x + across, middle},
                                                                   {x + 1, middle},
@@ -334,15 +341,16 @@ private:
                                                                   {x - 1, middle},
                                                                   {x - across, middle},
                                                                   {x, tip}}});
+        if (line) FillBox(state_, {x - across, tip + line, x + across + 1, tip + line + 1}, color);
     }
 
     void drawDropButton() {
         const bool pressed = isPressed(ScrollPart::dropButton);
-        const Rect box{box_.left, box_.top, box_.right + !isModern_, box_.bottom + !isModern_};
-        drawButton(isModern_ ? Rect{box.left + 1, box.top + 2, box.right - 2, box.bottom - 2} : box, pressed);
-        if (text_.is(textFlag::disabled)) drawGlyph(box, 1, ScrollPart::lineDown, colors_.highlight);
-        drawGlyph(box, pressed, ScrollPart::lineDown,
-                  text_.is(textFlag::disabled) ? colors_.shadow : colors_.glyph);
+        const bool isDisabled = text_.is(textFlag::disabled);
+        drawButton(isModern_ ? Rect{box_.left + 1, box_.top + 2, box_.right - 2, box_.bottom - 2} : box_,
+                   pressed);
+        if (isDisabled && isModern_) drawGlyph(box_, 1, ScrollPart::dropButton, colors_.highlight);
+        drawGlyph(box_, pressed, ScrollPart::dropButton, isDisabled ? colors_.shadow : colors_.glyph);
     }
 
     void drawThumb() {

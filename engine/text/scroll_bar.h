@@ -23,6 +23,10 @@ enum class ScrollPart : int8_t {
 // A combo box has a button in the place of the bar, which opens its list. Page units.
 int dropButtonWidth();
 int dropButtonHeight();
+// So far before the button ends a line that can be typed into, and so far to the right begins its list.
+inline constexpr int comboGap = 60;
+// What all that takes of the line.
+int roomForDropButton(const data::Field &field);
 
 // Points are page units. The first one asks for no text, and costs next to nothing.
 bool ScrollBarIsAt(const data::Field &field, platform::Point point);

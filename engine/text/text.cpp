@@ -65,7 +65,7 @@ Rect textArea(const data::Field &field) {
         return Rect{all.left + across, all.top + down, all.right - across - moreRight,
                     all.bottom - down - moreBelow};
     };
-    if (field.textFlags & textFlag::comboBox) return inset(1, dropButtonWidth());
+    if (field.textFlags & textFlag::comboBox) return inset(1, roomForDropButton(field));
     switch (field.borderStyle) {
     case fieldBorder::none: return all;
     case fieldBorder::raised:

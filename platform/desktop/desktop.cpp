@@ -77,6 +77,7 @@ void Desktop::work() {
         if (isHeldDown_) takeHeldButton(SDL_BUTTON_LEFT, false, view_->toScreen(pointer_));
     }
     holdMouse(work.awaitsClick);
+    if (work.staysOpen) asked_ = 0;
     if (work.clipboard) {
         if (x11Clipboard_) {
             x11Clipboard_->offer();

@@ -52,9 +52,11 @@ void fillIn(OPENFILENAME &record, std::string path) {
                                                       : record.fileOffset + static_cast<int>(dot) + 1;
 }
 
-std::string withExtension(std::string path, const std::string &extension) {
-    if (!extension.empty() && !hasExtension(path)) path += "." + extension;
-    return path;
+// Who opens "diary.jan" may mean diary.jan.qvn.
+std::string withExtension(const std::string &name, const std::string &extension, bool saves) {
+    const std::string longer = name + "." + extension;
+    const bool isShort = !hasExtension(name) || (!saves && !fileFacts(name) && fileFacts(longer));
+    return isShort && !extension.empty() ? longer : name;
 }
 
 class FileDialog : public CommonDialog {
@@ -251,7 +253,7 @@ void FileDialog::accept() {
     const std::string named = pathOf(typed);
     if (!isValidName(named)) return refuse(typed, "This file name is not valid.");
     std::string path = fullPath(named);
-    if (!fileFacts(path)) path = fullPath(withExtension(named, record_.defaultExtension));
+    if (!fileFacts(path)) path = fullPath(withExtension(named, record_.defaultExtension, saves_));
     if (!confirm(path)) {
         selectName();
         return;
@@ -303,7 +305,7 @@ LResult FileDialog::handle(unsigned message, WParam wParam, LParam lParam) {
 bool answerUnseen(OPENFILENAME &record, bool saves, const std::string &answer) {
     BoxShown box{record.title, record.file, answer.empty() ? "Cancel" : answer, {}};
     if (box.title.empty()) box.title = saves ? "Save As" : "Open";
-    const std::string path = fullPath(withExtension(answer, record.defaultExtension));
+    const std::string path = fullPath(withExtension(answer, record.defaultExtension, saves));
     if (!answer.empty() && !isValidName(answer))
         box.fault = "the file name " + answer + " is not valid";
     else if (!answer.empty() && record.flags & OFN_FILEMUSTEXIST && !fileFacts(path))

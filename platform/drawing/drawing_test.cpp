@@ -231,5 +231,29 @@ TEST_F(Drawing, IconsHaveTheSizeOfTheSystem) {
     }
 }
 
+TEST_F(Drawing, IconsCoverAsTheirFourthByteTells) {
+    constexpr uint32_t red = 0xFF0000, white = 0xFFFFFF, half = 0x80000000, full = 0xFF000000;
+    const struct {
+        const char *what;
+        uint32_t pixels[4];
+        const char *drawn;
+    } rows[] = {{"it differs", {red | full, white, white | 0x7F000000, red | half}, "rg\ngr\n"},
+                {"all the same: the mask counts", {red | full, full, full, full}, "r#\ng#\n"},
+                {"nothing: likewise", {red, 0, 0, 0}, "r#\ng#\n"}};
+    for (const auto &row : rows) {
+        struct {
+            BITMAPINFOHEADER header{.biWidth = 2, .biHeight = 4, .biPlanes = 1, .biBitCount = 32};
+            uint32_t pixels[4];
+            uint32_t mask[2] = {0x80, 0}; // the lower left one shows the ground
+        } stored;
+        // From the bottom.
+        for (const int i : {0, 1, 2, 3}) stored.pixels[i] = row.pixels[i ^ 2];
+        Canvas canvas({2, 2});
+        canvas.set("gg\ngg\n");
+        drawStretched(canvas.context, createIcon(std::as_bytes(std::span(&stored, 1))), 0, 0, {2, 2});
+        EXPECT_EQ(canvas.text(), row.drawn) << row.what;
+    }
+}
+
 } // namespace
 } // namespace platform

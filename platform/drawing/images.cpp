@@ -48,6 +48,23 @@ uint16_t addImage(Image image) {
     return shared<Images>().table.add(std::make_unique<OwnedImage>(OwnedImage{std::move(image)}));
 }
 
+// In pictures of 32 bits a pixel the fourth byte tells how far it covers. Where that is the same everywhere,
+// it tells nothing.
+void maskByFourthByte(Image &image, std::span<const std::byte> bits, const DibFacts &facts) {
+    const auto covers = [&](size_t pixel) { return std::to_integer<int>(bits[4 * pixel + 3]); };
+    const size_t width = facts.size.width, height = facts.size.height;
+    size_t same = 1;
+    while (same < width * height && covers(same) == covers(0)) ++same;
+    if (same == width * height) return;
+    for (size_t i = 0; i < width * height; ++i) {
+        const int x = static_cast<int>(i % width), row = static_cast<int>(i / width);
+        const int y = facts.topDown ? row : facts.size.height - 1 - row;
+        const bool isSeen = covers(i) >= 128;
+        image.mask.setPixel(x, y, !isSeen);
+        if (!isSeen) image.picture.setPixel(x, y, 0);
+    }
+}
+
 // A picture of a module: its rows are those of a stored picture of twice the height, with the mask behind the
 // picture in 1 bit a pixel. In front of a cursor stand the two words of its hot spot.
 std::optional<Image> storedImage(std::span<const std::byte> bytes, bool isCursor) {
@@ -82,10 +99,12 @@ std::optional<Image> storedImage(std::span<const std::byte> bytes, bool isCursor
         DibReader::open(maskInfo, bits.subspan(facts->imageBytes), DIB_RGB_COLORS);
 
     Surface screenLike({1, 1}, displayFormat()), monochrome({1, 1}, PixelFormat::mono);
-    return Image{hotSpot,
-                 mask ? mask->read(Context(monochrome, {}, {}), mask->box())
-                      : Surface(facts->size, PixelFormat::mono), // all of it covers
-                 picture->read(Context(screenLike, {}, {}), picture->box())};
+    Image image{hotSpot,
+                mask ? mask->read(Context(monochrome, {}, {}), mask->box())
+                     : Surface(facts->size, PixelFormat::mono), // all of it covers
+                picture->read(Context(screenLike, {}, {}), picture->box())};
+    if (facts->bitCount == 32) maskByFourthByte(image, bits, *facts);
+    return image;
 }
 
 uint16_t load(Module module, int id, uint16_t type) {

@@ -4,7 +4,9 @@
 #include "platform/fonts.h"
 #include "platform/text.h"
 
+#include <cmath>
 #include <cstring>
+#include <numbers>
 
 namespace platform {
 
@@ -165,6 +167,50 @@ int EnumFonts(DeviceContext handle, std::string_view wanted,
 
 namespace {
 
+// Words run upwards, or in any other direction, around the point where they were put.
+class Turn {
+public:
+    Turn(Point around, int tenthsOfDegrees)
+        : around_(around), cosine_(std::cos(tenthsOfDegrees * std::numbers::pi / 1800)),
+          sine_(std::sin(tenthsOfDegrees * std::numbers::pi / 1800)) {}
+
+    Point operator()(Point p) const {
+        const double x = p.x - around_.x, y = p.y - around_.y;
+        return {around_.x + static_cast<int>(std::lround(x * cosine_ + y * sine_)),
+                around_.y + static_cast<int>(std::lround(y * cosine_ - x * sine_))};
+    }
+    // All pixels of the turned box lie in there.
+    Rect reach(const Rect &box) const {
+        const Point corners[] = {(*this)({box.left, box.top}), (*this)({box.right, box.top}),
+                                 (*this)({box.left, box.bottom}), (*this)({box.right, box.bottom})};
+        const auto [left, right] = std::ranges::minmax(corners, {}, &Point::x);
+        const auto [top, bottom] = std::ranges::minmax(corners, {}, &Point::y);
+        return {left.x - 1, top.y - 1, right.x + 1, bottom.y + 1};
+    }
+    // Turns the middle of a pixel back.
+    bool isIn(const Rect &box, int x, int y) const {
+        const double right = x + 0.5 - around_.x, down = y + 0.5 - around_.y;
+        const double column = around_.x + right * cosine_ - down * sine_,
+                     row = around_.y + right * sine_ + down * cosine_;
+        return column >= box.left && column < box.right && row >= box.top && row < box.bottom;
+    }
+    void fill(Painter &painter, const Rect &box, const Ink &ink) const {
+        Rect part;
+        IntersectRect(part, reach(box), painter.visible());
+        for (int y = part.top; y < part.bottom; ++y) {
+            int from = part.left;
+            while (from < part.right && !isIn(box, from, y)) ++from;
+            int to = from;
+            while (to < part.right && isIn(box, to, y)) ++to;
+            painter.fill(Rect{from, y, to, y + 1}, ink);
+        }
+    }
+
+private:
+    Point around_;
+    double cosine_, sine_;
+};
+
 bool drawText(DeviceContext handle, const char *call, int x, int y, int options, const Rect *logicalBox,
               std::string_view text, std::span<const int> widths) {
     Context *context = findContext(handle);
@@ -187,7 +233,10 @@ bool drawText(DeviceContext handle, const char *call, int x, int y, int options,
     const int width = eachPlace([](size_t, int) {});
 
     const bool moves = state.textAlign & TA_UPDATECP;
-    Point at = context->toSurface(moves ? state.position : Point{x, y});
+    const Point around = context->toSurface(moves ? state.position : Point{x, y});
+    const int escapement = state.font->font.lfEscapement;
+    const Turn turn(around, escapement);
+    Point at = around;
     switch (state.textAlign & TA_CENTER) {
     case TA_RIGHT: at.x -= width; break;
     case TA_CENTER: at.x -= width / 2; break;
@@ -200,9 +249,12 @@ bool drawText(DeviceContext handle, const char *call, int x, int y, int options,
     }
     const Rect cell{at.x, at.y, at.x + width, at.y + font.figures.height};
     if (moves) {
-        const int step = state.mapping.widthToLogical(width);
         const int align = state.textAlign & TA_CENTER;
-        state.position.x += align == TA_RIGHT ? -step : align == TA_CENTER ? 0 : step;
+        const int step = align == TA_RIGHT ? -width : align == TA_CENTER ? 0 : width;
+        if (escapement)
+            state.position = state.mapping.toLogical(turn(around + Point{step, 0}) - context->area.origin);
+        else
+            state.position.x += state.mapping.widthToLogical(step);
     }
 
     const Rect box = logicalBox ? inOrder(context->toSurface(*logicalBox)) : Rect{};
@@ -210,13 +262,15 @@ bool drawText(DeviceContext handle, const char *call, int x, int y, int options,
     const bool fillsBox = logicalBox && (options & ETO_OPAQUE);
     const bool hasLines = state.font->font.lfUnderline || state.font->font.lfStrikeOut;
     const uint32_t pixel = context->pixel(state.text);
-    const bool printsLetters = context->device && context->device->takesLetters() && font.hasOutlines(text);
+    const bool printsLetters =
+        !escapement && context->device && context->device->takesLetters() && font.hasOutlines(text);
 
     Rect reach = cell;
     if (!printsLetters)
         InflateRect(reach, font.figures.height, font.figures.height); // a glyph may reach beyond its cell
     else if (state.backgroundMode != OPAQUE && !hasLines)
         reach = {};
+    if (escapement) reach = turn.reach(reach);
     if (text.empty()) reach = {};
     if (isClipped) IntersectRect(reach, reach, box);
     if (fillsBox) UnionRect(reach, reach, box);
@@ -234,14 +288,17 @@ bool drawText(DeviceContext handle, const char *call, int x, int y, int options,
     const Ink background(context->format(), context->pixel(state.background));
     if (fillsBox) painter.fill(box, background);
     if (logicalBox && (options & ETO_CLIPPED)) painter.limitTo(box);
-    if (state.backgroundMode == OPAQUE) painter.fill(cell, background);
+    const auto fill = [&](const Rect &part, const Ink &with) {
+        escapement ? turn.fill(painter, part, with) : painter.fill(part, with);
+    };
+    if (state.backgroundMode == OPAQUE) fill(cell, background);
 
     const Ink ink(context->format(), pixel);
     if (!printsLetters)
         eachPlace([&](size_t i, int place) {
             for (Rect part : font.shape(text[i]).list()) {
                 OffsetRect(part, at.x + place, at.y);
-                painter.fill(part, ink);
+                fill(part, ink);
             }
         });
     // Lines below and through the text run over its whole width, inside the cell.
@@ -249,7 +306,7 @@ bool drawText(DeviceContext handle, const char *call, int x, int y, int options,
     const int thickness = std::max(1, figures.height / 16);
     const auto line = [&](int row) {
         const int top = cell.top + std::min(row, figures.height - thickness);
-        painter.fill(Rect{cell.left, top, cell.right, top + thickness}, ink);
+        fill(Rect{cell.left, top, cell.right, top + thickness}, ink);
     };
     if (state.font->font.lfUnderline) line(figures.ascent + 1);
     if (state.font->font.lfStrikeOut) line(figures.ascent - figures.ascent / 3);

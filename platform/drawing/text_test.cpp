@@ -11,6 +11,10 @@ namespace {
 
 class Text : public MachineTest {};
 
+Font turnedFont(int tenthsOfDegrees) {
+    return CreateFont(-13, 0, tenthsOfDegrees, 0, 0, false, false, false, 0, 0, 0, 0, 0, "Arial");
+}
+
 TEST_F(Text, CellsOfTheTestFont) {
     expectPictures({
         {"opaque",
@@ -35,6 +39,15 @@ TEST_F(Text, CellsOfTheTestFont) {
          "...##...........\n...##...........\n...##...........\n...##...........\n...##...........\n"
          "...##...........\n...##...........\n..####..........\n................\n################\n"
          "................\n"},
+        {"upwards",
+         [](DeviceContext context) {
+             SelectObject(context, turnedFont(900));
+             SetBkColor(context, Canvas::colour('g'));
+             TextOut(context, 1, 9, "i");
+         },
+         "..................\n.gggggggggggggggg.\n.gggggggggggggggg.\n.gggggggggggggggg.\n"
+         ".gggggggggggg#ggg.\n.ggg##g#######ggg.\n.gggggg#ggggg#ggg.\n.gggggggggggggggg.\n"
+         ".gggggggggggggggg.\n..................\n"},
     });
 }
 
@@ -68,8 +81,9 @@ TEST_F(Text, MetricsAndExtents) {
 }
 
 TEST_F(Text, Alignment) {
-    const auto place = [](int alignment) {
+    const auto place = [](int alignment, int escapement = 0) {
         Canvas canvas({40, 40});
+        SelectObject(canvas.context, turnedFont(escapement));
         SetTextAlign(canvas.context, alignment);
         SetBkColor(canvas.context, Canvas::colour('g'));
         SetTextColor(canvas.context, Canvas::colour('g'));
@@ -77,12 +91,16 @@ TEST_F(Text, Alignment) {
         TextOut(canvas.context, 20, 20, "ab");
         const std::string text = canvas.text();
         const int first = static_cast<int>(text.find('g'));
-        return std::tuple(first % 41, first / 41, GetCurrentPosition(canvas.context).x);
+        const Point position = GetCurrentPosition(canvas.context);
+        return std::tuple(first % 41, first / 41, position.x, position.y);
     };
-    EXPECT_EQ(place(TA_LEFT), std::tuple(20, 20, 20));
-    EXPECT_EQ(place(TA_RIGHT | TA_BOTTOM), std::tuple(4, 4, 20));
-    EXPECT_EQ(place(TA_CENTER | TA_BASELINE), std::tuple(12, 7, 20));
-    EXPECT_EQ(place(TA_UPDATECP), std::tuple(20, 20, 36));
+    EXPECT_EQ(place(TA_LEFT), std::tuple(20, 20, 20, 20));
+    EXPECT_EQ(place(TA_RIGHT | TA_BOTTOM), std::tuple(4, 4, 20, 20));
+    EXPECT_EQ(place(TA_CENTER | TA_BASELINE), std::tuple(12, 7, 20, 20));
+    EXPECT_EQ(place(TA_UPDATECP), std::tuple(20, 20, 36, 20));
+    EXPECT_EQ(place(TA_UPDATECP, 900), std::tuple(20, 4, 20, 4));
+    EXPECT_EQ(place(TA_UPDATECP | TA_RIGHT | TA_BOTTOM, 900), std::tuple(4, 20, 20, 36));
+    EXPECT_EQ(place(TA_CENTER | TA_BASELINE, 1800), std::tuple(12, 17, 20, 20));
 }
 
 TEST_F(Text, WithARectangle) {

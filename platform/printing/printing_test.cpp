@@ -122,7 +122,14 @@ TEST_P(ColoursTest, TheFileLooksLikeTheSameCallsOnABitmap) {
             SelectObject(context, brush);
             if (kind < 4) Rectangle(context, left, top, right, bottom);
             if (kind == 4) Ellipse(context, left, top, right, bottom);
-            if (kind == 5) TextOut(context, left, top, "Some words");
+            if (kind == 5) {
+                const Font turned = CreateFont(40, 0, left % 2 * 300, 0, 0, false, false, false, 0, 0, 0, 0,
+                                               0, "Arial"),
+                           old = SelectObject(context, turned);
+                TextOut(context, left, top, "Some words");
+                SelectObject(context, old);
+                DeleteObject(turned);
+            }
             if (kind < 6) continue;
             MoveTo(context, left, top);
             LineTo(context, kind == 6 ? left : right, bottom);

@@ -1,6 +1,7 @@
 #include "platform/windows/queue.h"
 
 #include "platform/atoms.h"
+#include "platform/host.h"
 #include "platform/input.h"
 #include "platform/machine.h"
 #include "platform/tasks.h"
@@ -115,6 +116,7 @@ void endSession() {
         if (!(agreed = SendMessage(top, WM_QUERYENDSESSION))) break;
     }
     for (const Window top : asked) SendMessage(top, WM_ENDSESSION, agreed);
+    shared<HostWork>().staysOpen = !agreed;
     if (!agreed) return;
     for (const auto &queue : queues().byTask) {
         if (!queue) continue;

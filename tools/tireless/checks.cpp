@@ -245,7 +245,7 @@ void Checks::checkPicture(platform::Stage &stage) {
         // A book may begin one at any time, when it is idle.
         if ((*isEffect = app::program().runtime.machine->isInScript())) return;
         // An effect may end in a colour, which stays until something is painted.
-        const auto hasColour = [](const app::Viewer *viewer) { return viewer->screen.isWithoutPage; };
+        const auto hasColour = [](const app::Viewer *viewer) { return viewer->screen.colour.has_value(); };
         if (std::ranges::any_of(app::program().viewers.open(), hasColour)) return;
         engine::IMDRAW();
         platform::InvalidateRect({});

@@ -25,6 +25,7 @@ constexpr uint16_t notMovable = 8148, notInThisVersion = 8274;
 template<class Action>
 void showOrMoveEach(Runtime &runtime, Value objects, Action action) {
     engine::CallRecord &call = runtime.call;
+    if (objects.isNull()) return CDBSETPLERR(call, errorNumber::noLongerValid, objects);
     forEachObject(runtime, objects, [&](Value object) {
         action(object);
         const uint16_t error = call.error.number;
@@ -55,7 +56,6 @@ void setVisible(Runtime &runtime, Value object, bool on) {
 }
 
 void showObjects(Runtime &runtime, Value objects, ShowMode mode, const Point *place) {
-    if (objects.isNull()) return CDBSETPLERR(runtime.call, errorNumber::noLongerValid, objects);
     showOrMoveEach(runtime, objects, [&](Value object) {
         if (const Value viewer = viewerBehind(runtime, object))
             showViewer(runtime, viewer, mode, place);
@@ -74,7 +74,6 @@ void showAs(Runtime &runtime, Value objects, uint16_t mode, uint16_t isPlaced, P
     showObjects(runtime, objects, static_cast<ShowMode>(mode), isPlaced ? &place : nullptr);
 }
 void hide(Runtime &runtime, Value objects) {
-    if (objects.isNull()) return CDBSETPLERR(runtime.call, errorNumber::noLongerValid, objects);
     showOrMoveEach(runtime, objects, [&](Value object) {
         if (const Value viewer = viewerBehind(runtime, object))
             hideViewer(runtime, viewer);
@@ -125,13 +124,11 @@ void moveBy(Runtime &runtime, Value objects, Point distance) {
 // ---- Viewers ----
 
 void openViewers(Runtime &runtime, Value objects) {
-    if (objects.isNull()) return CDBSETPLERR(runtime.call, errorNumber::noLongerValid, objects);
     showOrMoveEach(runtime, objects, [&](Value object) {
         if (const Value viewer = viewerBehind(runtime, object)) runtime.shell.openViewer(runtime, viewer);
     });
 }
 void closeViewers(Runtime &runtime, Value objects) {
-    if (objects.isNull()) return CDBSETPLERR(runtime.call, errorNumber::noLongerValid, objects);
     showOrMoveEach(runtime, objects, [&](Value object) {
         if (const Value viewer = viewerBehind(runtime, object)) runtime.shell.closeViewer(runtime, viewer);
         if (engine::isList(objects) && runtime.call.error.number == errorNumber::notForMainWindow)

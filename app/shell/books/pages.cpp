@@ -133,7 +133,10 @@ bool tellEntering(Program &program, Viewer &viewer, PageChange change) {
     if (!shown.still()) return true;
     const bool background = change.changesBackground || change.opensBook || viewer.isEnteringBook;
     if (!tellEnteringPage(program, viewer, background, change.isNew)) return stopSilently(program);
-    if (shown.still() && !viewer.focus) moveFocus(program, viewer, engine::focusKind::next);
+    if (shown.still() && !viewer.focus) {
+        engine::CallRecord own;
+        giveFocus(program, viewer, focusOfNewPage(own, viewer.instance, change.button));
+    }
     return true;
 }
 
@@ -169,11 +172,13 @@ Reference pageOf(Program &program, const Reference &object) {
 
 bool viewPage(Program &program, Viewer &viewer, Reference page, const Transition *transition) {
     if (transition) {
-        UpdateWindow(viewer.frame); // the effect begins with the old page
+        UpdateWindow(viewer.frame);
+        const auto oldPage = pictureOf(viewer); // the effect begins with it
         // The new one is painted when the screen is unlocked, by whoever has locked it.
         const bool wasLocked = viewer.screen.isLocked;
         lockScreen(program, viewer, true);
         viewer.screen.transition = *transition;
+        if (oldPage) viewer.screen.transition->oldPicture = oldPage->context();
         const bool isViewed = viewPage(program, viewer, std::move(page));
         if (!isViewed) viewer.screen.transition.reset();
         lockScreen(program, viewer, wasLocked);
@@ -199,6 +204,11 @@ bool viewPage(Program &program, Viewer &viewer, Reference page, const Transition
 
 namespace {
 
+Reference focusedButton(const Viewer &viewer) {
+    const bool isButton = viewer.focus && Value(viewer.focus).referenceClass() == engine::objectClass::Button;
+    return isButton ? viewer.focus : Reference();
+}
+
 // The old one has been left.
 bool turnTo(Program &program, Viewer &viewer, Reference page, PageChange change,
             const Transition *transition = nullptr) {
@@ -215,10 +225,11 @@ bool showPage(Program &program, Viewer &viewer, Reference page, bool isNew, cons
     const bool changesBackground =
         !viewer.background || !CDBSAMEVALUEP(background, viewer.background, engine::Sameness::object);
     const Shown before(viewer);
+    const Reference button = focusedButton(viewer);
     if (!tellLeaving(program, viewer, changesBackground, false)) return stopSilently(program);
     if (!before.still()) return true;
-    return turnTo(program, viewer, std::move(page), {.changesBackground = changesBackground, .isNew = isNew},
-                  transition);
+    return turnTo(program, viewer, std::move(page),
+                  {.changesBackground = changesBackground, .isNew = isNew, .button = button}, transition);
 }
 
 Reference findPage(Program &program, engine::CallRecord &call, Value book, uint16_t kind,
@@ -351,7 +362,9 @@ void flip(Runtime &runtime, uint16_t count) {
     const auto pages = static_cast<int>(CDBGETVALUE(own, viewer.book, property::pageCount));
     if (pages < 2) return;
     for (int left = count ? count : pages; left > 0; --left) {
-        if (!goToPageKind(program, viewer, engine::pageKind::nextUnskipped) || !viewer.isOpen()) return;
+        if (!goToPageKind(program, viewer, engine::pageKind::nextUnskipped) || !viewer.isOpen() ||
+            runtime.call.error)
+            return;
         if (!count && isSame(viewer.page, start)) return;
     }
 }
@@ -382,7 +395,11 @@ constexpr Command commands[] = {
 extern constinit const Feature pageFeature{routines, commands};
 
 bool showLevel(Program &program, Viewer &viewer, bool background) {
-    if (!viewer.page || viewer.showsBackground == background) return true;
+    const auto isDone = [&] { return !viewer.page || viewer.showsBackground == background; };
+    if (isDone()) return true;
+    const Shown shown(viewer);
+    if (viewer.focus && !moveFocus(program, viewer, engine::focusKind::none)) return stopSilently(program);
+    if (!shown.still() || isDone()) return true; // whoever was left has gone elsewhere
     engine::CallRecord own;
     viewer.showsBackground = background; // scripts that hear of it may go elsewhere
     const bool done =

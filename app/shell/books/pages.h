@@ -49,6 +49,7 @@ struct PageChange {
     bool unlocksScreen = false; // nobody shall see the page before scripts know of the book
     bool changesBackground = false;
     bool isNew = false;
+    engine::Reference button = {}; // which had the keys on the page before
 };
 bool tellEntering(Program &program, Viewer &viewer, PageChange change);
 

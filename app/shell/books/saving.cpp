@@ -67,7 +67,7 @@ struct Shown {
     std::optional<uint32_t> object; // none: another book describes the viewer
     bool isBackground;
     engine::ReferenceDetails focus;
-    engine::MessageValue caret; // in its text, if it has one
+    engine::MessageValue caret, scroll; // in its text, if it has one
     std::shared_ptr<engine::Selection> selection;
     std::shared_ptr<engine::UndoLog> undo;
 };
@@ -79,6 +79,7 @@ Shown leaveForCopy(Viewer &viewer) {
                 .isBackground = viewer.showsBackground,
                 .focus = viewer.focus ? CDBQUERYVALUE(own, viewer.focus) : engine::ReferenceDetails(),
                 .caret = CDBGETFOCUSPROP(own, viewer.instance, property::caretRange),
+                .scroll = CDBGETFOCUSPROP(own, viewer.instance, property::scroll),
                 .selection = engine::takeSelection(viewer.instance),
                 .undo = engine::takeUndo(viewer.instance)};
     if (CDBSAMEVALUEP(viewer.object, viewer.book, engine::Sameness::book))
@@ -109,6 +110,7 @@ bool showInCopy(Program &program, const Shown &shown, engine::CallRecord &own, c
                                             shown.focus.classId, shown.focus.id)),
               TellEntering::later);
     CDBSETFOCUSPROP(own, viewer.instance, property::caretRange, shown.caret);
+    CDBSETFOCUSPROP(own, viewer.instance, property::scroll, shown.scroll); // the caret may be out of sight
     return true;
 }
 

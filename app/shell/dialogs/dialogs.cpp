@@ -176,6 +176,13 @@ bool isExtension(std::string_view extension, std::string_view wanted) {
     return platform::lstrcmpi(extension, wanted) == 0;
 }
 
+// Others belong to the name: "diary.jan".
+bool hasBookExtension(std::string_view path) {
+    const std::string_view extension = utilities::extensionOf(path);
+    return isExtension(extension, textOrNumber(bookExtension)) ||
+           isExtension(extension, textOrNumber(systemBookExtension)) || isExtension(extension, ".exe");
+}
+
 platform::OPENFILENAME dialogFor(FilePurpose purpose, const std::string &path) {
     constexpr uint16_t anyBook = 1037, openFilter = 1038, saveTitle = 1140, saveFilter = 1141,
                        runFilter = 1237, runTitle = 1245, extensionTitle = 1152, anyExtension = 1153,
@@ -236,7 +243,7 @@ bool askForFile(Program &program, FilePurpose purpose, std::string &path) {
     if (!runFileDialog(program, dialog, saves, saves ? savesBook : opens, help)) return false;
     path = dialog.file;
     // Among all files, a new name without an extension is that of a system book.
-    if (saves && path != before && !platform::hasExtension(path))
+    if (saves && path != before && !hasBookExtension(path))
         path += textOrNumber(dialog.filterIndex == 1 ? bookExtension : systemBookExtension);
     return true;
 }

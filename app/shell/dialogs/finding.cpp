@@ -9,6 +9,7 @@
 #include "app/shell/input/cursors.h"
 #include "app/shell/input/focus.h"
 #include "app/shell/viewers/painting.h"
+#include "app/shell/viewers/placement.h"
 #include "data/default-handlers.h"
 #include "engine/books/navigation.h"
 #include "engine/editing/focus.h"
@@ -17,6 +18,7 @@
 #include "engine/values/strings.h"
 #include "platform/controls.h"
 #include "platform/metrics.h"
+#include "platform/monitors.h"
 #include "platform/windows.h"
 #include "utilities/texts.h"
 
@@ -75,12 +77,11 @@ Reference pageBehind(Program &program, Finding &finding, bool asks) {
     return findPage(program, own, book, engine::pageKind::position, position);
 }
 
-// Record fields are only on the pages of their background; another one has others with the same ids.
+// Record fields are only on the pages of their background.
 bool mayHold(const Finding &finding, const Reference &page) {
-    if (finding.onlyRecordFields.empty()) return true;
     engine::CallRecord own;
-    return CDBSAMEVALUEP(Reference(CDBCREATEBKGNDREF(own, page)),
-                         Reference(CDBCREATEBKGNDREF(own, finding.start)), engine::Sameness::layer);
+    return finding.onlyRecordFields.empty() ||
+           isSame(Reference(CDBCREATEBKGNDREF(own, page)), finding.fieldsOn);
 }
 
 bool isInText(const Finding &finding, const Finding::Match &match) {
@@ -177,7 +178,9 @@ enum Control {
 struct FindDialog {
     Program &program;
     Finding &finding;
+    Reference background;         // whose record fields are listed
     std::vector<uint32_t> fields; // as the list shows them
+    platform::Point corner;       // where it has been opened
 };
 
 std::vector<engine::ObjectId> recordFieldsOn(Value background) {
@@ -191,6 +194,8 @@ std::vector<engine::ObjectId> recordFieldsOn(Value background) {
 void listRecordFields(platform::Window window, FindDialog &dialog) {
     engine::CallRecord own;
     const Reference background = dialog.program.viewers.current().background;
+    if (isSame(background, dialog.background)) return;
+    dialog.background = background;
     dialog.fields.clear();
     SendDlgItemMessage(window, fieldList, platform::LB_RESETCONTENT, 0, 0);
     for (const engine::ObjectId &field : recordFieldsOn(background)) {
@@ -203,6 +208,7 @@ void listRecordFields(platform::Window window, FindDialog &dialog) {
         SendDlgItemMessage(window, fieldList, platform::LB_ADDSTRING, 0, name.c_str());
         dialog.fields.push_back(field.id);
     }
+    if (dialog.fields.empty()) CheckDlgButton(window, onlyFields, false);
 }
 
 // At least one of the record fields is chosen when only they are searched. A background is searched alone.
@@ -236,7 +242,14 @@ void readOptions(platform::Window window, FindDialog &dialog) {
     take(finding.isOnThisPage, isChecked(thisPage));
     take(finding.withBackground, !isChecked(withoutBackground));
     take(finding.onlyRecordFields, std::move(fields));
+    finding.fieldsOn = dialog.background;
     if (GetDlgItem(window, textInstead)) finding.replacement = GetDlgItemText(window, textInstead);
+}
+
+// Outside of the book's window as far as there is room, so that it covers little of what it finds.
+platform::Point usualCorner(platform::Window window, platform::Window book) {
+    const platform::Rect place = GetWindowRect(book);
+    return pulledBack(platform::roomAround(book), {place.right, place.bottom}, GetWindowRect(window).size());
 }
 
 void initialise(platform::Window window, FindDialog &dialog) {
@@ -250,15 +263,14 @@ void initialise(platform::Window window, FindDialog &dialog) {
     CheckDlgButton(window, matchCase, finding.options.exactCase);
     CheckDlgButton(window, thisPage, finding.isOnThisPage);
     CheckDlgButton(window, withoutBackground, !finding.withBackground);
-    listRecordFields(window, dialog);
     CheckDlgButton(window, onlyFields,
-                   !finding.onlyRecordFields.empty() && !dialog.fields.empty() &&
-                       !dialog.program.viewers.current().showsBackground);
+                   !finding.onlyRecordFields.empty() && !dialog.program.viewers.current().showsBackground);
+    listRecordFields(window, dialog);
     EnableWindow(GetDlgItem(window, replace), false);
     enableControls(window, dialog);
-    if (finding.corner)
-        SetWindowPos(window, {}, finding.corner->x, finding.corner->y, 0, 0,
-                     platform::SWP_NOSIZE | platform::SWP_NOZORDER);
+    dialog.corner = finding.corner.value_or(usualCorner(window, dialog.program.viewers.current().frame));
+    SetWindowPos(window, {}, dialog.corner.x, dialog.corner.y, 0, 0,
+                 platform::SWP_NOSIZE | platform::SWP_NOZORDER);
 }
 
 void findFromDialog(platform::Window window, FindDialog &dialog) {
@@ -275,6 +287,8 @@ void findFromDialog(platform::Window window, FindDialog &dialog) {
         showMessage(notFound, platform::MB_OK | platform::MB_ICONINFORMATION);
     SetDlgItemText(window, find, *utilities::LOADRESSTR(isFound ? findNextLabel : findLabel));
     EnableWindow(GetDlgItem(window, replace), isSelected && mayType(viewer.focus));
+    listRecordFields(window, dialog);
+    enableControls(window, dialog);
     platform::SetActiveWindow(window);
     SetFocus(GetDlgItem(window, isFound ? find : textToFind));
     if (!isFound) SendDlgItemMessage(window, textToFind, platform::EM_SETSEL, 0, platform::pack(0, -1));
@@ -295,6 +309,7 @@ void replaceFromDialog(platform::Window window, FindDialog &dialog) {
         found.to += growth;
         if (finding.first && isInText(finding, *finding.first) && found.from < finding.first->from)
             finding.first->from += growth;
+        CDBSETFOCUSPROP(own, viewer.instance, property::caretRange, platform::pack(found.from, found.to));
     }
     SetFocus(GetDlgItem(window, find));
     EnableWindow(GetDlgItem(window, replace), false);
@@ -312,11 +327,13 @@ platform::LResult SEARCHDIALOGPROC(platform::Window window, unsigned message, pl
     switch (wParam.lo()) {
     case find: findFromDialog(window, dialog); return 1;
     case replace: replaceFromDialog(window, dialog); return 1;
-    case platform::IDCANCEL:
+    case platform::IDCANCEL: {
         readOptions(window, dialog);
-        dialog.finding.corner = {GetWindowRect(window).left, GetWindowRect(window).top};
+        const platform::Point corner = GetWindowRect(window).topLeft();
+        if (corner != dialog.corner) dialog.finding.corner = corner;
         EndDialog(window, 1);
         return 1;
+    }
     default: enableControls(window, dialog); return 1;
     }
 }
@@ -328,7 +345,7 @@ bool runFindDialog(Program &program) {
     if (program.locksScreen) lockAllScreens(program, false);
     finding.isUnderWay = true;
     finding.isNew = true;
-    FindDialog dialog{program, finding, {}};
+    FindDialog dialog{program, finding, {}, {}, {}};
     runDialog(program, platform::systemDialog(number), SEARCHDIALOGPROC, &dialog);
     finding.isUnderWay = false;
     return true;
@@ -341,18 +358,20 @@ constexpr uint16_t wholeWords = 1, matchCase = 2, records = 4, again = 8, thisPa
 }
 
 // Those that are named, or else all.
-std::vector<uint32_t> recordFieldsFrom(Runtime &runtime, Value fields) {
+std::vector<uint32_t> recordFieldsFrom(Runtime &runtime, const Reference &background, Value fields) {
     std::vector<uint32_t> ids;
     engine::CallRecord &call = runtime.call;
     if (fields.isNull()) {
-        for (const engine::ObjectId &each : recordFieldsOn(call.background)) ids.push_back(each.id);
+        for (const engine::ObjectId &each : recordFieldsOn(background)) ids.push_back(each.id);
         return ids;
     }
     const auto add = [&](Value object) {
         const Reference reference(engine::CDBREFVALUE(referenceOf(call, object)));
         engine::CallRecord own;
         const engine::ReferenceDetails details = CDBQUERYVALUE(own, reference);
-        if (details.classId != engine::objectClass::RecordField)
+        const Reference layer(CDBLAYEROFVALUE(own, reference));
+        if (details.classId != engine::objectClass::RecordField ||
+            !isSame(Reference(CDBCREATEBKGNDREF(own, layer)), background))
             return CDBSETPLERR(call, notARecordField, object);
         ids.push_back(details.id);
     };
@@ -381,7 +400,8 @@ bool searchFor(Runtime &runtime, uint16_t words, Value fields, std::string_view 
                            .exactCase = (words & searchWord::matchCase) != 0};
         finding.isOnThisPage = words & searchWord::thisPage;
         finding.withBackground = words & searchWord::background;
-        if (onlyRecords) finding.onlyRecordFields = recordFieldsFrom(runtime, fields);
+        finding.fieldsOn = program.viewers.current().background;
+        if (onlyRecords) finding.onlyRecordFields = recordFieldsFrom(runtime, finding.fieldsOn, fields);
         if (runtime.call.error || (onlyRecords && finding.onlyRecordFields.empty())) return false;
     }
     return findNext(program, finding, false);

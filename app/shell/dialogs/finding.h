@@ -16,7 +16,8 @@ struct Finding {
     std::string text, replacement;
     engine::TextPattern::Options options;
     bool isOnThisPage = false, withBackground = false;
-    std::vector<uint32_t> onlyRecordFields;
+    std::vector<uint32_t> onlyRecordFields; // their ids; empty: all fields
+    engine::Reference fieldsOn;             // their background: others have other fields with the same ids
 
     bool isNew = true;       // text or options have changed: it starts where the reader is
     bool isUnderWay = false; // scripts that run meanwhile can't start another one
@@ -33,7 +34,7 @@ struct Finding {
     bool hasWrapped = false;               // it has gone on at the beginning of the book
     bool isDeclined = false;               // the reader doesn't want that
     engine::TextSearch last{};             // the last match
-    std::optional<platform::Point> corner; // of the dialog, where the reader has left it
+    std::optional<platform::Point> corner; // of the dialog, where the reader has put it
 };
 
 } // namespace app

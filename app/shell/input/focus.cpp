@@ -123,6 +123,8 @@ bool pressButton(Program &program, Viewer &viewer) {
         const PressedLook look(viewer, button);
         if (!sendMouseMessage(program, viewer, message::ButtonDown, button, mouse)) return true;
     }
+    engine::CallRecord own;
+    if (!CDBGETVALUE(own, button, property::enabled)) return true; // its script has disabled it
     callWithRetry(program.runtime, CallKind::setProperty, [&](engine::CallRecord &call) {
         return CDBSETVALUEEX(call, viewer.instance, button, property::toggleChecked);
     });
@@ -156,8 +158,13 @@ void pressMnemonic(Program &program, Viewer &viewer, char key) {
         const Reference button = objectWithMnemonic(own, owner->instance, key);
         if (!button) continue;
         if (owner != &viewer) platform::SetFocus(owner->client);
-        if (owner->isOpen() && giveFocus(program, *owner, button)) // it has the click sent
-            CDBSENDVALUEEX(own, owner->instance, button, objectMessage::mnemonic, key);
+        if (!owner->isOpen() || !giveFocus(program, *owner, button)) return;
+        CDBSENDVALUEEX(own, owner->instance, button, objectMessage::mnemonic, key); // it has the click sent
+        // The letter of a label means what follows it, unless the label's script has led elsewhere.
+        constexpr bool andTakesPart = true;
+        if (owner->isOpen() && isSame(owner->focus, button) &&
+            !CDBGETVALUE(own, button, property::enabled, andTakesPart))
+            moveFocus(program, *owner, focusKind::next);
         return;
     }
     CDBSENDVALUEEX(own, viewer.instance, viewer.page, objectMessage::pageMnemonic, key);

@@ -241,7 +241,8 @@ void MouseMachine::cancel(Viewer &viewer) {
     look_.reset();
     pressed_ = {};
     engine::CallRecord own;
-    if (text_ != Text::none && text_ != Text::choosesLine) // a list would have a click sent
+    const bool isText = text_ != Text::none && text_ != Text::choosesLine; // a list would have a click sent
+    if (isText && isSame(viewer.focus, under_))
         CDBSENDFOCUS(own, viewer.instance, focusCommand::buttonUp, platform::pack(lastInText_), 0);
     if (text_ != Text::none) letGoOfText(viewer);
     if (platform::GetCapture() == viewer.client) platform::ReleaseCapture();
@@ -251,7 +252,7 @@ void MouseMachine::letGoOfText(const Viewer &viewer) {
     KillTimer(viewer.client, textTimer);
     // Who only scrolls a text doesn't want to write in it.
     engine::CallRecord own;
-    if (std::exchange(text_, Text::none) == Text::scrolls && !hadFocus_)
+    if (std::exchange(text_, Text::none) == Text::scrolls && !hadFocus_ && isSame(viewer.focus, under_))
         CDBSETFOCUS(own, viewer.instance, engine::focusKind::none);
 }
 
@@ -349,7 +350,8 @@ bool MouseMachine::leave(Program &program, Viewer &viewer, Point page) {
 // While something is pressed, what was under the mouse then stays remembered.
 bool MouseMachine::isOverPressed(const Viewer &viewer, Point page) const {
     const ObjectHit now = hitAt(viewer, page);
-    return now.object == hit_.object && Value(layerOf(viewer, now)).word == Value(layer_).word;
+    return now.isEnabled && now.object == hit_.object &&
+           Value(layerOf(viewer, now)).word == Value(layer_).word;
 }
 
 // ---- Pressing ----
@@ -403,7 +405,7 @@ bool MouseMachine::pressText(Program &program, Viewer &viewer, bool isDouble, Po
     const bool isTaken =
         (hadFocus_ || giveFocus(program, viewer, text, entering)) && isSame(viewer.focus, text) &&
         generation_ == generation && // a handler that asks the user ends the press
-        useText(program, viewer, isDouble ? focusCommand::doubleClick : focusCommand::buttonDown,
+        useText(program, viewer, text, isDouble ? focusCommand::doubleClick : focusCommand::buttonDown,
                 platform::pack(page)) &&
         (hadFocus_ || isCombo || text_ == Text::scrolls || tellEntered(program, viewer)) &&
         isSame(viewer.focus, text);
@@ -411,8 +413,9 @@ bool MouseMachine::pressText(Program &program, Viewer &viewer, bool isDouble, Po
     return isTaken;
 }
 
-bool MouseMachine::useText(Program &program, Viewer &viewer, uint16_t command,
+bool MouseMachine::useText(Program &program, Viewer &viewer, const Reference &text, uint16_t command,
                            platform::MessageValue argument) {
+    if (!isSame(viewer.focus, text)) return false; // a script has turned the page, for one
     constexpr int shift = 4, control = 8;
     const int keys = (isDown(platform::VK_SHIFT) ? shift : 0) | (isDown(platform::VK_CONTROL) ? control : 0);
     engine::CallRecord own;
@@ -426,7 +429,7 @@ bool MouseMachine::useText(Program &program, Viewer &viewer, uint16_t command,
     const auto line = static_cast<int16_t>(answer.hi());
     if (text_ != Text::scrolls || line < 0) return true;
     const Value arguments[] = {Value::integer(line)};
-    return tell(program, viewer, message::TextScrolled, under_, arguments);
+    return tell(program, viewer, message::TextScrolled, text, arguments);
 }
 
 // A hand that trembles does not drag.
@@ -441,7 +444,7 @@ void MouseMachine::scrollText(Program &program, Viewer &viewer) {
     if (text_ == Text::choosesLine)
         sendMouseMessage(program, viewer, message::ButtonStillDown, pressed_, lastInText_);
     if (generation_ == generation && direction_)
-        useText(program, viewer, focusCommand::autoScroll, direction_);
+        useText(program, viewer, pressed_, focusCommand::autoScroll, direction_);
 }
 
 void MouseMachine::endPress(Program &program, Viewer &viewer) {
@@ -479,7 +482,7 @@ void MouseMachine::drag(Program &program, Viewer &viewer, Point page) {
     else if (isTold)
         sendMouseMessage(program, viewer, message::ButtonStillDown, pressed_, page);
     if (generation_ == generation && text_ != Text::none)
-        useText(program, viewer, focusCommand::mouseMove, platform::pack(page));
+        useText(program, viewer, pressed_, focusCommand::mouseMove, platform::pack(page));
 }
 
 void MouseMachine::release(Program &program, Viewer &viewer, Point page) {
@@ -513,7 +516,7 @@ void MouseMachine::releaseText(Program &program, Viewer &viewer, Point page) {
         if (!sendMouseMessage(program, viewer, message::ButtonUp, pressed, page)) isUsed = false;
     }
     if (generation_ != generation) return;
-    if (isUsed) useText(program, viewer, focusCommand::buttonUp, platform::pack(page));
+    if (isUsed) useText(program, viewer, pressed, focusCommand::buttonUp, platform::pack(page));
     if (generation_ == generation) letGoOfText(viewer);
 }
 

@@ -81,8 +81,9 @@ private:
     void letGoOfText(const Viewer &viewer);
     bool isShortPress() const;
 
-    // Tells the text with the focus of the mouse. False: nothing has it.
-    bool useText(Program &program, Viewer &viewer, uint16_t command, platform::MessageValue argument);
+    // Tells the text that was pressed what the mouse does. False: it has no longer the focus.
+    bool useText(Program &program, Viewer &viewer, const engine::Reference &text, uint16_t command,
+                 platform::MessageValue argument);
 
     // What lies under the mouse: the object, empty for the page itself, and where the engine has found it.
     engine::Reference under_, layer_;

@@ -24,6 +24,13 @@ using platform::Rect;
 
 namespace {
 
+// After a transition into a colour a part of the page brings back the whole.
+void endColour(Viewer &viewer) {
+    if (!std::exchange(viewer.screen.colour, {})) return;
+    InvalidateRect(viewer.client, std::nullopt, false);
+    platform::ShowCaret(viewer.client);
+}
+
 // The changed part is painted in its own size, and then enlarged at once: so all kinds of objects look alike.
 void paintMagnified(Viewer &viewer, engine::PaintRequest &request, const Rect &part) {
     const DeviceContext given = request.context, window = given ? given : platform::GetDC(viewer.client);
@@ -42,6 +49,7 @@ void paintMagnified(Viewer &viewer, engine::PaintRequest &request, const Rect &p
         RestoreDC(image.context(), state);
     }
     if (!given) ReleaseDC(viewer.client, window);
+    endColour(viewer);
 }
 
 } // namespace
@@ -67,11 +75,8 @@ void paintPage(Viewer &viewer, engine::PaintRequest &request) {
     invertFrame();
     request.paint(request, nullptr, platform::SRCCOPY);
     // The objects' own pictures alone show a page that is complete but for what is drawn into the window.
-    if (std::exchange(viewer.screen.isWithoutPage, false)) {
-        IMBITBLT(request, nullptr, platform::SRCCOPY);
-        InvalidateRect(viewer.client, std::nullopt, false);
-        platform::ShowCaret(viewer.client);
-    }
+    if (viewer.screen.colour) IMBITBLT(request, nullptr, platform::SRCCOPY);
+    endColour(viewer);
     invertFrame();
     RestoreDC(request.context, state);
     if (!given) ReleaseDC(viewer.client, request.context);

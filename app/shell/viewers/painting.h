@@ -22,7 +22,7 @@ struct ScreenState {
     platform::Rect focusFrame;                     // dotted, around a button; in pixels of the page
     platform::Rect drawnFrame;                     // the same, as it is on the screen, which may be locked
     std::optional<support::EffectInfo> transition; // by which the screen changes when it is unlocked
-    bool isWithoutPage = false;                    // a transition has ended in a colour
+    std::optional<platform::ColorRef> colour;      // instead of the page: a transition has ended in it
     bool hasPainted = false;                       // something, since a transition began
 };
 

@@ -78,15 +78,14 @@ Point centred(const Rect &area, Size size) {
     return {(area.left + area.right - size.width) / 2, (area.top + area.bottom - size.height) / 2};
 }
 
-// So that all of the window is seen, or at least its corner.
+} // namespace
+
+// ---- Places ----
+
 Point pulledBack(const Rect &area, Point place, Size size) {
     return {std::max(area.left, std::min(place.x, area.right - size.width)),
             std::max(area.top, std::min(place.y, area.bottom - size.height))};
 }
-
-} // namespace
-
-// ---- Places ----
 
 ViewerLimits sizeLimitsOf(const Viewer &viewer) {
     engine::SizeLimits wanted;

@@ -56,6 +56,9 @@ ViewerLimits sizeLimitsOf(const Viewer &viewer);
 platform::Rect placeOf(const Viewer &viewer);
 platform::Size clientSizeOf(const Viewer &viewer);
 
+// So that all of a window is seen, or at least its corner.
+platform::Point pulledBack(const platform::Rect &area, platform::Point place, platform::Size size);
+
 void moveTo(Viewer &viewer, platform::Point position);
 void resize(Viewer &viewer, platform::Size size);
 // Makes the window so large that its page has this room, as far as the screen and the book allow it.

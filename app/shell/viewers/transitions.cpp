@@ -14,7 +14,7 @@
 #include "support/effects/play.h"
 #include "support/effects/words.h"
 
-#include <optional>
+#include <utility>
 
 namespace app {
 
@@ -39,39 +39,54 @@ platform::Point originInOldWindow(const Viewer &viewer, platform::Size client) {
 
 } // namespace
 
-void showWithTransition(Viewer &viewer, const Transition &transition) {
+std::unique_ptr<support::MemoryImage> pictureOf(const Viewer &viewer) {
+    if (viewer.screen.isLocked) return nullptr;
     const Rect room = GetClientRect(viewer.client);
-    if (!IsWindowVisible(viewer.client) || IsIconic(viewer.frame) || IsRectEmpty(room)) return;
-    if (transition.colour) UpdateWindow(viewer.frame);
     const DeviceContext window = platform::GetDC(viewer.client);
-    std::optional<support::MemoryImage> page;
-    if (!transition.colour) {
-        // After a fade to a colour the page comes back by the effect alone.
-        if (std::exchange(viewer.screen.isWithoutPage, false)) platform::ShowCaret(viewer.client);
-        page.emplace(window, room.size());
-        const platform::Brush mat = platform::CreateSolidBrush(viewer.layout.matColor);
-        FillRect(page->context(), room, mat);
-        DeleteObject(mat);
-        const platform::Point before =
-            std::exchange(viewer.layout.origin, originInOldWindow(viewer, room.size()));
+    auto picture = std::make_unique<support::MemoryImage>(window, room.size());
+    const platform::Brush ground =
+        platform::CreateSolidBrush(viewer.screen.colour.value_or(viewer.layout.matColor));
+    FillRect(picture->context(), room, ground);
+    DeleteObject(ground);
+    if (!viewer.screen.colour) {
         const platform::Point topLeft = viewer.toPage({}),
                               bottomRight = viewer.toPage({room.right, room.bottom});
         engine::CallRecord own;
         CDBPAINTCLIENT(own, viewer.instance, {topLeft.x, topLeft.y, bottomRight.x, bottomRight.y},
-                       *page ? page->context() : window);
+                       *picture ? picture->context() : window);
+    }
+    ReleaseDC(viewer.client, window);
+    return picture;
+}
+
+void showWithTransition(Viewer &viewer, const Transition &transition) {
+    const Rect room = GetClientRect(viewer.client);
+    if (!IsWindowVisible(viewer.client) || IsIconic(viewer.frame) || IsRectEmpty(room)) return;
+    std::unique_ptr<support::MemoryImage> page, oldPage;
+    if (transition.colour) {
+        UpdateWindow(viewer.frame);
+        oldPage = pictureOf(viewer);
+        if (!std::exchange(viewer.screen.colour, transition.colour))
+            platform::HideCaret(viewer.client); // until the page comes back
+    } else {
+        // After a fade to a colour the page comes back by the effect alone.
+        if (std::exchange(viewer.screen.colour, {})) platform::ShowCaret(viewer.client);
+        const platform::Point before =
+            std::exchange(viewer.layout.origin, originInOldWindow(viewer, room.size()));
+        page = pictureOf(viewer);
         viewer.layout.origin = before;
     }
-    if (transition.colour && !std::exchange(viewer.screen.isWithoutPage, true))
-        platform::HideCaret(viewer.client); // until the page comes back
+    const DeviceContext window = platform::GetDC(viewer.client);
     if (const support::Effect effect = support::ZORVQVNFXCREATEINFO(); effect && (!page || *page)) {
         *support::infoOf(effect) = transition;
+        if (oldPage) support::infoOf(effect)->oldPicture = oldPage->context();
         viewer.screen.hasPainted = false;
         support::ZORVQVNFXBITBLT({.to = window, .size = room.size(), .from = page ? page->context() : window},
                                  effect);
         support::ZORVQVNFXDESTROYINFO(effect);
         // Another program's script may have turned the page meanwhile: the effect has shown the one before,
         // or a colour that is over.
-        if (std::exchange(viewer.screen.hasPainted, true) && (page || !viewer.screen.isWithoutPage))
+        if (std::exchange(viewer.screen.hasPainted, true) && (page || !viewer.screen.colour))
             InvalidateRect(viewer.client, std::nullopt, false);
     }
     ReleaseDC(viewer.client, window);

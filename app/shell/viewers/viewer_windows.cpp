@@ -153,10 +153,13 @@ void hideWithProgram(Program &program) {
     std::vector<Viewer *> going = program.viewers.open();
     std::erase_if(going, [&](const Viewer *viewer) { return !goes(*viewer); });
     // The user needs one to come back to.
+    const std::vector<platform::Window> usable = usableWindows({});
     const auto stays = [&](platform::Window window) {
         return std::ranges::find(going, window, &Viewer::frame) == going.end();
     };
-    if (std::ranges::none_of(usableWindows({}), stays)) return;
+    if (std::ranges::none_of(usable, stays))
+        std::erase_if(going,
+                      [&](const Viewer *viewer) { return usable.empty() || IsWindowEnabled(viewer->frame); });
     const Viewer *const active = program.viewers.active;
     program.keyboardWasIn =
         std::ranges::find(going, active) == going.end() ? platform::Window() : active->frame;
