@@ -45,7 +45,8 @@ struct CompiledCodeTest : platform::MachineTest {
 
     static std::vector<const data::HandlerImage *> handlersOf(const std::vector<uint8_t> &block) {
         const auto *header = reinterpret_cast<const data::CompiledScript *>(block.data());
-        const auto *entries = reinterpret_cast<const data::HandlerEntry *>(&header->handlerCount(1)[1]);
+        const auto *entries =
+            reinterpret_cast<const data::HandlerEntry *>(header->handlerCount(1).data() + 1);
         std::vector<const data::HandlerImage *> images;
         for (int i = 0; i < header->handlerCount(1)[0]; ++i)
             images.push_back(reinterpret_cast<const data::HandlerImage *>(block.data() + header->codeOffset +

@@ -32,7 +32,7 @@ TEST_F(ScriptBlockTest, ListsItsHandlers) {
     EXPECT_EQ(handlers[1]->textStart, 25);
     EXPECT_EQ(handlers[1]->textLength, 25);
 
-    const auto *entries = reinterpret_cast<const data::HandlerEntry *>(&header.handlerCount(1)[1]);
+    const auto *entries = reinterpret_cast<const data::HandlerEntry *>(header.handlerCount(1).data() + 1);
     // The hash is the sum of the squares of the lower-case characters, and the kind.
     EXPECT_EQ(entries[1].hash, 's' * 's' + 'i' * 'i' + 'z' * 'z' + 'e' * 'e' + '1' * '1' + 1);
     EXPECT_EQ(entries[2].hash, entries[1].hash + 1);

@@ -91,15 +91,16 @@ TEST_F(BuiltinTest, NumbersStayIntegersAsLongAsTheyFit) {
         uint16_t routine;
         Number a, b;
         const char *shown;
+        bool isInteger = false;
     } const cases[] = {
         {builtin::opPlus, large, two, "2147483649"},
         {builtin::opMinus, {true, -2}, large, "-2147483649"},
         {builtin::opTimes, {true, 65536}, {true, -32768}, "-2147483648"},
-        {builtin::opTimes, {true, 46340}, {true, 46340}, "2147395600"},
+        {builtin::opTimes, {true, 46340}, {true, 46340}, "2147395600", true},
         {builtin::opDivide, {true, 7}, two, "3.5"},
         {builtin::opMinus, half, half, "0"},
-        {builtin::opDiv, {true, -7}, two, "-3"},
-        {builtin::opMod, {true, 7}, {true, -3}, "-2"},
+        {builtin::opDiv, {true, -7}, two, "-3", true},
+        {builtin::opMod, {true, 7}, {true, -3}, "-2", true},
         {builtin::opMod, {true, 5}, {true, 0}, "5"},
         {builtin::opDivide, two, {true, 0}, "error 8110: Error: Divide by zero."},
         {builtin::opTimes, {false, 0, 1e300}, {false, 0, 1e300}, "error 8110: Error: Overflow."},
@@ -113,7 +114,7 @@ TEST_F(BuiltinTest, NumbersStayIntegersAsLongAsTheyFit) {
         runtime.machine->routines[test.routine](runtime, runtime.stack + top, 22);
         const Number result = loadNumber(runtime.stack + place);
         EXPECT_EQ(shown(engine::VALUENEWFROMDOUBLE(runtime.call, asReal(result))), test.shown);
-        EXPECT_EQ(result.isInteger, test.routine == builtin::opTimes && test.a.integer == 46340);
+        EXPECT_EQ(result.isInteger, test.isInteger);
     }
 }
 

@@ -29,7 +29,7 @@ engine::CodePointer compile(Runtime &runtime, std::string_view text, uint16_t fl
 // The text has become the first handler.
 Value runFirst(Runtime &runtime, const engine::CodePointer &script) {
     const auto *block = reinterpret_cast<const data::CompiledScript *>(script->bytes().data());
-    const auto *first = reinterpret_cast<const data::HandlerEntry *>(&block->handlerCount(1)[1]);
+    const auto *first = reinterpret_cast<const data::HandlerEntry *>(block->handlerCount(1).data() + 1);
     const FoundHandler found{script, static_cast<uint16_t>(block->codeOffset + first->offset),
                              engine::Reference(CDBREFVALUE(runtime.machine->currentObject()))};
     return runtime.machine->run(found, {.target = found.self()}, {});

@@ -1,6 +1,7 @@
 // A book comes from anywhere. Whatever its bytes are, it opens and works, or a call leaves a status.
 #include "engine/books/book_pages.h"
 #include "engine/books/viewers.h"
+#include "engine/classes/class_registry.h"
 #include "engine/classes/id_table.h"
 #include "engine/clients/shown_book_test_fixture.h"
 #include "engine/clients/target.h"
@@ -234,6 +235,24 @@ TEST_F(DamagedBooks, TablesTakeMoreOrAreRefused) {
     EXPECT_NE(FormatFindOrAdd(call, *book().record, FontEntry(0).description), 0);
     EXPECT_EQ(ResourceDirectory(call, book(), type).add("moon", Bytes(100)), 0);
     EXPECT_EQ(call.status, status::damaged);
+}
+
+// The list of libraries names the registry itself, one of its classes, or a place in the midst of that.
+TEST_F(DamagedBooks, LibrariesAreAdded) {
+    const ObjRef registry(OBJGETHDRLONG(call, book().file, offsetof(data::BookHeaderArea, classRegistry)));
+    reopen("C:\\DAMAGED.QVN");
+    for (const int damage : {0, 1, 2}) {
+        ASSERT_TRUE(CDBFILECLOSE(call, client, true));
+        damageRecord<data::ClassRegistry>(registry, [&](data::ClassRegistry &classes) {
+            const uint16_t first = classes.first.offset;
+            classes.libraries.offset =
+                std::array<uint16_t, 3>{principalOffset, first, static_cast<uint16_t>(first + 2)}[damage];
+        });
+        ASSERT_TRUE(CDBFILEOPEN(call, client, "C:\\DAMAGED.QVN"));
+        ClassRegistry classes(call, book());
+        EXPECT_TRUE(classes.addLibrary("GAUGE.QVX"));
+        EXPECT_TRUE(classes.find(objectClass::Field));
+    }
 }
 
 // Whoever saves a book writes the texts of its windows anew, and frees the old ones.

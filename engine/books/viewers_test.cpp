@@ -4,6 +4,10 @@
 #include "engine/clients/shown_book_test_fixture.h"
 #include "engine/clients/target.h"
 #include "engine/editing/selection.h"
+#include "engine/resources/directory.h"
+#include "engine/resources/resource_values.h"
+#include "engine/resources/resources.h"
+#include "engine/resources/shared_scripts.h"
 
 namespace engine {
 namespace {
@@ -105,6 +109,12 @@ TEST_F(Viewers, OfOlderBooksAreBroughtUpToDate) {
     const Reference viewer(CDBCREATEGRAPHICREF(call, bookReference(), objectClass::Viewer, id));
     const Target target(call, viewer);
     auto *const record = reinterpret_cast<data::Viewer *>(target.record());
+    const uint16_t script =
+        ResourceDirectory(call, book(), resourceType::sharedScript).add("greet", ResourceBytes(size_t{50}));
+    EXPECT_EQ(set(viewer, property::sharedscript,
+                  resourceValue(call, {resourceType::sharedScript, script, book().number}).word),
+              0);
+    EXPECT_EQ(sharedScriptOf(record).id, script);
     EXPECT_EQ(get(viewer, property::autoClose), 0);
     EXPECT_EQ(record->version, 516);
     EXPECT_EQ(get(viewer, property::defaulttype), 1);

@@ -38,10 +38,11 @@ std::string plainName(std::string_view path) {
 
 // Empty when there is no such file, or when it is no book.
 std::string findSystemBook(std::string_view name, std::string_view beside) {
-    std::string path = utilities::FILEINWINPATH(name, beside);
+    constexpr uint32_t olderBookType = 0x03000001;
+    const std::string path = utilities::FILEINWINPATH(name, beside);
     CallRecord own;
-    if (!path.empty() && OBJBOOKVERSION(own, path) != currentBookType) path.clear();
-    return path;
+    const uint32_t type = path.empty() ? 0 : OBJBOOKVERSION(own, path);
+    return type == currentBookType || type == olderBookType ? path : std::string();
 }
 
 // What a library brings; nothing stays of it when any of that is refused.

@@ -142,7 +142,7 @@ int listObjects(AnyRequest &holder, const ObjectEnumeration *wanted) {
         if (wanted->onlyWithHandlers && !hasHandlers(holder.call, object)) return false;
         const Reference reference(ReferenceFromObject(holder.call, object));
         return !reference ||
-               !appendBelow(holder.call, wanted->list, VALUEFROMCDBVALUE(holder.call, reference));
+               !STACKPUSHONE(holder.call, wanted->list, VALUEFROMCDBVALUE(holder.call, reference));
     };
     bool stopped = DispatchSend(holder.call, holder.record, objectMessage::enumerate, &add) != 0;
     // The words of a page in record fields lie on it, too, though the fields lie on its background.

@@ -55,7 +55,11 @@ Near<data::SharedScript> *sharedScriptPlace(void *object) {
     case objectClass::Book: return &static_cast<data::Book *>(object)->sharedScript;
     case objectClass::Page:
     case objectClass::Background: return &static_cast<data::Page *>(object)->sharedScript;
-    case objectClass::Viewer: return &static_cast<data::Viewer *>(object)->sharedScript;
+    case objectClass::Viewer: {
+        CallRecord own;
+        DispatchGet(own, object, property::defaulttype); // brings an older record up to date
+        return &static_cast<data::Viewer *>(object)->sharedScript;
+    }
     }
     return nullptr;
 }

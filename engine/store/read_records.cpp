@@ -168,6 +168,19 @@ private:
     int depth_ = 0;
 };
 
+// The list of libraries is resized when one is added, so it must be a record of its own: neither the registry
+// nor one of its classes.
+void settleLibraries(std::byte *segment) {
+    data::ClassRegistry *const registry = nearRecord(segment, Near<data::ClassRegistry>(principalOffset));
+    if (!registry) return;
+    bool isList = false;
+    Arena(segment).forEach([&](uint32_t place, uint16_t classId, uint32_t) {
+        if (place == registry->libraries.offset)
+            isList = place != principalOffset && classId != data::ClassEntry::classId;
+    });
+    if (!isList) registry->libraries.offset = 0;
+}
+
 } // namespace
 
 void prepareRecords(std::byte *segment) {
@@ -184,6 +197,7 @@ void prepareRecords(std::byte *segment) {
     constexpr uint16_t others[] = {data::Book::classId, data::ViewerList::classId,
                                    data::ResourceTable::classId, data::ResourceSegment::classId};
     if (isPage || std::ranges::find(others, principal) != std::end(others)) PartsOfObjects(segment, isPage);
+    if (principal == data::ClassRegistry::classId) settleLibraries(segment);
 }
 
 } // namespace engine

@@ -110,8 +110,12 @@ Value fromText(CallRecord &call, TypeCode wanted, Value text) {
 Value convert(CallRecord &call, TypeCode wanted, Value value) {
     if (value.isNumber() && isNumeric(wanted)) return VALUECHECK(call, wanted, value);
     if (wanted == valueType::stack && !value.isText()) {
+        // Places and colours are lists of their numbers, everything else is one element.
+        const bool isSpread = isOneOf(value.type(), {valueType::point, valueType::stackPoint, valueType::rect,
+                                                     valueType::color, valueType::rgbColor});
         const Value list = VALUENEWSTACK(call);
-        return list && (value.isNull() || STACKPUSHONE(call, list, value)) ? list : noValue;
+        return list && (value.isNull() || (isSpread ? STACKPUSH : STACKPUSHONE)(call, list, value)) ? list
+                                                                                                    : noValue;
     }
     if (value.type() == valueType::stack) {
         if (wanted == valueType::point) {

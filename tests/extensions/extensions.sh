@@ -143,6 +143,11 @@ answer file helper.sbk
 script send saveAs
 END
 "$1" --scenario helper.scenario
+cp helper.sbk older.sbk
+printf '\003' | dd of=older.sbk bs=1 seek=7 conv=notrunc status=none # as the version before wrote it
+echo 'script add extension "older.sbk"
+expect "14" twice(7)' > older.scenario
+"$1" --scenario older.scenario
 cat > bind.scenario <<END
 script sysBooks = "$PWD/helper.sbk"
 expect "14" twice(7)

@@ -45,6 +45,11 @@ expect "true" canOpen("open sun.bmp")
 expect "false" canOpen("open moon.bmp")
 END
 "$1" --scenario beside.scenario 'books/beside.qvn'
+deep=$(printf %0200d 0)
+mkdir "$deep"
+cp books/sun.bmp "$deep"
+echo "script importGraphic \"$deep/sun.bmp\"" > deep.scenario
+"$1" --scenario deep.scenario
 
 # A page scanned with 600 dots an inch is shown like a small picture, though it would be too large in the colours of the
 # display. Both are black.

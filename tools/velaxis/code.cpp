@@ -47,7 +47,7 @@ void code(const Arguments &arguments) {
     }
     const auto *block = reinterpret_cast<const data::CompiledScript *>(request.block.data());
     const size_t count = block->handlerCount(1)[0];
-    const auto *entries = reinterpret_cast<const data::HandlerEntry *>(&block->handlerCount(1)[1]);
+    const auto *entries = reinterpret_cast<const data::HandlerEntry *>(block->handlerCount(1).data() + 1);
     for (size_t i = 0; i < count; ++i) {
         const char *start = reinterpret_cast<const char *>(block) + block->codeOffset + entries[i].offset;
         const auto *image = reinterpret_cast<const data::HandlerImage *>(start);

@@ -36,6 +36,11 @@ TEST_F(FilesTest, TextsAreReadPieceByPiece) {
     EXPECT_EQ(outcome("seekFile \"in.txt\" for -1 from beginning"), "63 Not a valid SeekFile position|");
     EXPECT_EQ(outcome("closeFile \"in.txt\""), "0 |");
     EXPECT_EQ(outcome("closeFile \"in.txt\""), "643 file not open|");
+    const std::string longName = '"' + std::string(200, 'a') + '"';
+    EXPECT_EQ(outcome("createFile " + longName + "\nwriteFile \"deep\" to " + longName + "\ncloseFile " +
+                      longName),
+              "0 |");
+    EXPECT_EQ(read(std::string(200, 'a')), "deep");
 }
 
 TEST_F(FilesTest, TextsAreAddedAtTheEndUntilSomebodySeeks) {
@@ -135,7 +140,7 @@ TEST_F(FilesTest, FailuresAreWordsOrErrors) {
     EXPECT_EQ(outcome("openFile \"locked.txt\"\nwriteFile \"x\" to \"locked.txt\""), "560 read only|");
     EXPECT_EQ(outcome("readFile \"locked.txt\" for 4\nx = it"), "0 |text");
     EXPECT_EQ(outcome("openFile \"absent.txt\""), "559 no such file|");
-    EXPECT_EQ(outcome("openFile \"" + std::string(128, 'a') + "\""), "58 invalid file name|");
+    EXPECT_EQ(outcome("openFile \"a*b\""), "58 invalid file name|");
     EXPECT_EQ(outcome("openFile \"locked.txt\""), "error 8059: Sharing violation. File already in use.");
     EXPECT_EQ(evaluate("getFileNumber(\"absent.txt\")"), "error 8051: Cannot find file: absent.txt.");
     EXPECT_EQ(evaluate("getFileNumber(\"locked.txt\")"), "1");

@@ -29,6 +29,8 @@ TEST_F(LibraryTest, Operators) {
         {"6 / 3 & 7 / 2", "23.5"},
         {"-6 div 4", "-1"},
         {"7 mod -3", "-2"},
+        {"-7 mod 3 & 6 mod -3", "20"},
+        {"(-2147483647 - 1) div -1 & (-2147483647 - 1) mod -1", "21474836480"},
         {"5 mod 0", "5"},
         {"1 mod 0.1", "0"},
         {"2 ^ 10", "1024"},
@@ -196,6 +198,7 @@ TEST_F(LibraryTest, Lists) {
         {"local s, x\npop s into x", "error 8098: Cannot pop from empty stack."},
         {"local STACK s\nitem 3 of s = \"x\"\nreturn s & \":\" & item 9 of s", ",,x:"},
         {"local STACK a, b\na = 1,2\nb = a\nitem 1 of b = 9\nreturn a & b", "1,29,2"},
+        {"local POINT p\np = 3,4\nq = p\npop q into x\nreturn x & \":\" & q & \":\" & sum(p)", "3:4:7"},
         {"return argument(0)", "error 8077: Cannot get argument 0. Handler has only 0 arguments."},
     });
     load(

@@ -17,6 +17,8 @@
 #include <algorithm>
 #include <bit>
 #include <cstring>
+#include <functional>
+#include <ranges>
 
 namespace app {
 
@@ -139,6 +141,7 @@ void LinkedLibraries::link(Runtime &runtime, std::string_view name, std::span<co
         if (!function || known.empty()) return CDBSETPLERR(call, cannotLink, known);
         function->library = module;
         function->entry = entry;
+        function->number = ++lastNumber_;
         const auto [place, isNew] = functions_.try_emplace(std::string(known));
         if (!isNew) function->uses += place->second.uses; // the newest declaration of a name counts
         place->second = std::move(*function);
@@ -173,11 +176,12 @@ void LinkedLibraries::unlink(Runtime &runtime, std::span<const std::string> name
 }
 
 std::vector<std::string> LinkedLibraries::functionsOf(std::string_view name) const {
-    std::vector<std::string> names;
+    std::map<int, std::string, std::greater<>> found;
     const Library *const library = const_cast<LinkedLibraries *>(this)->find(name);
     for (const auto &[known, function] : functions_)
-        if (library && function.library == library->module) names.push_back(known);
-    return names;
+        if (library && function.library == library->module) found.emplace(function.number, known);
+    const auto names = std::views::values(found);
+    return {names.begin(), names.end()};
 }
 
 std::vector<std::string> LinkedLibraries::files() const {

@@ -33,8 +33,9 @@ public:
     void unlink(Runtime &runtime, std::string_view library);
     void unlink(Runtime &runtime, std::span<const std::string> names, std::string_view library);
 
+    // The last one that was linked comes first.
     std::vector<std::string> functionsOf(std::string_view library) const;
-    std::vector<std::string> files() const; // the last one that was linked comes first
+    std::vector<std::string> files() const;
 
     // Nothing: no function is linked under this name.
     std::optional<engine::Value> call(Runtime &runtime, std::string_view name,
@@ -49,7 +50,7 @@ private:
         std::vector<engine::TypeCode> arguments;
         Result result = Result::none;
         engine::TypeCode type{}; // of the result
-        int uses = 1;
+        int uses = 1, number = 0;
     };
     struct Library {
         platform::Module module;
@@ -66,6 +67,7 @@ private:
 
     std::vector<Library> libraries_; // in the order in which they were linked
     std::map<std::string, Function, IgnoreCase> functions_;
+    int lastNumber_ = 0; // of functions, in the order in which they were linked
 };
 
 engine::Value linkedFiles(Runtime &runtime); // of sysLinkedDLLs

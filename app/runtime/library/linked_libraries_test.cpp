@@ -55,6 +55,9 @@ TEST_F(LinkedLibrariesTest, FunctionsTakeAndGiveAllTypes) {
     for (const auto &[declaration, call, answer] : cases)
         EXPECT_EQ(run("linkDLL \"ECHO\"\n" + std::string(declaration) + "\nend\nreturn " + call), answer)
             << declaration;
+    EXPECT_EQ(run("linkDLL \"ECHO\"\nVOID b = nothing()\nVOID c = nothing()\nVOID a = nothing()\nend\n"
+                  "return items 1 to 3 of DLLfunctions(\"ECHO\")"),
+              "a,c,b");
 }
 
 TEST_F(LinkedLibrariesTest, TheyDoNothingWhileTheSystemAsksTheUser) {

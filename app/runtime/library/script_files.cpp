@@ -11,7 +11,6 @@ namespace app {
 namespace {
 
 constexpr size_t bufferSize = 32 << 10;
-constexpr size_t longestName = 127;
 
 // A file for as long as one operation takes.
 class OpenedFile {
@@ -46,8 +45,7 @@ FileState stateOf(int error) {
 
 bool isName(std::string_view name) {
     platform::OpenFileRecord record;
-    return !name.empty() && name.size() <= longestName &&
-           platform::OpenFile(name, record, platform::OF_PARSE) != platform::noFile;
+    return !name.empty() && platform::OpenFile(name, record, platform::OF_PARSE) != platform::noFile;
 }
 
 } // namespace

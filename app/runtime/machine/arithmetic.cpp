@@ -3,8 +3,6 @@
 
 #include "app/runtime/builtin.h"
 
-#include <cmath>
-
 namespace app {
 
 double calculateChecked(engine::CallRecord &call, double (*operation)(double, double), double a, double b) {
@@ -20,19 +18,6 @@ Number increment(CallRecord &call, Number number) {
 }
 Number decrement(CallRecord &call, Number number) {
     return calculate<Minus>(call, number, {true, 1});
-}
-
-double divideWhole(double a, double b) {
-    return std::trunc(a / b);
-}
-double remainder(double a, double b) {
-    return b == 0 ? a : a - std::floor(a / b) * b;
-}
-template<double (*operation)(double, double)>
-Number calculateWhole(CallRecord &call, Number a, Number b) {
-    // With two integers only a division by zero can go wrong.
-    if (a.isInteger && b.isInteger && b.integer != 0) return {false, 0, operation(a.integer, b.integer)};
-    return {false, 0, calculateChecked(call, operation, asReal(a), asReal(b))};
 }
 
 bool equalNumber(Number a, Number b) {
@@ -72,8 +57,8 @@ constexpr Binding list[] = {
     {"opMinus", bind<calculate<Minus>>},
     {"opTimes", bind<calculate<Times>>},
     {"opDivide", bind<calculate<Divide>>},
-    {"opDiv", bind<calculateWhole<divideWhole>>},
-    {"opMod", bind<calculateWhole<remainder>>},
+    {"opDiv", bind<calculate<DivideWhole>>},
+    {"opMod", bind<calculate<Remainder>>},
     {"increment", bind<increment>},
     {"decrement", bind<decrement>},
     {"equalNumber", bind<equalNumber>},

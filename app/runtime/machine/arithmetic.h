@@ -7,6 +7,7 @@
 #include "engine/values/numbers.h"
 
 #include <bit>
+#include <cmath>
 #include <cstdint>
 #include <vector>
 
@@ -36,6 +37,25 @@ struct Times {
 struct Divide {
     static bool integers(int32_t, int32_t, int32_t &) { return false; }
     static double reals(double a, double b) { return a / b; }
+};
+struct DivideWhole {
+    static bool integers(int32_t a, int32_t b, int32_t &result) {
+        if (!canDivide(a, b)) return false;
+        result = a / b;
+        return true;
+    }
+    static double reals(double a, double b) { return std::trunc(a / b); }
+
+    static bool canDivide(int32_t a, int32_t b) { return b != 0 && (b != -1 || a != INT32_MIN); }
+};
+struct Remainder { // has the sign of b
+    static bool integers(int32_t a, int32_t b, int32_t &result) {
+        if (!DivideWhole::canDivide(a, b)) return false;
+        result = a % b;
+        if (result && (result ^ b) < 0) result += b;
+        return true;
+    }
+    static double reals(double a, double b) { return b == 0 ? a : a - std::floor(a / b) * b; }
 };
 
 inline double asReal(Number number) {

@@ -61,7 +61,7 @@ private:
                 const std::vector<engine::Value> &arguments) {
         if (!handlers_.load(std::as_bytes(std::span(bytes)))) return;
         const auto *block = reinterpret_cast<const data::CompiledScript *>(bytes.data());
-        const auto *entries = reinterpret_cast<const data::HandlerEntry *>(&block->handlerCount(1)[1]);
+        const auto *entries = reinterpret_cast<const data::HandlerEntry *>(block->handlerCount(1).data() + 1);
         const auto *const end = reinterpret_cast<const data::HandlerEntry *>(bytes.data() + bytes.size());
         running.clear();
         for (size_t i = 0; i < block->handlerCount(1)[0] && &entries[i + 1] < end; ++i) {

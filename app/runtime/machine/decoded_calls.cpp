@@ -72,6 +72,8 @@ bool Decoder::calculation(const data::Builtin &routine) {
     case builtin::opMinus: return arithmetic(Operation::subtract, 2);
     case builtin::opTimes: return arithmetic(Operation::multiply, 2);
     case builtin::opDivide: return arithmetic(Operation::divide, 2);
+    case builtin::opDiv: return arithmetic(Operation::divideWhole, 2);
+    case builtin::opMod: return arithmetic(Operation::remainder, 2);
     case builtin::increment: return arithmetic(Operation::add, 1);
     case builtin::decrement: return arithmetic(Operation::subtract, 1);
     case builtin::lessNumber:

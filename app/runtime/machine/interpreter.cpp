@@ -232,6 +232,8 @@ do_storeOuter:
     CALCULATE_WITH_ALL(subtract, Minus)
     CALCULATE_WITH_ALL(multiply, Times)
     CALCULATE_WITH_ALL(divide, Divide)
+    CALCULATE_WITH_ALL(divideWhole, DivideWhole)
+    CALCULATE_WITH_ALL(remainder, Remainder)
 
 do_addToValue : {
     const Value value = get<Value>(B);

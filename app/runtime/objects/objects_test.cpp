@@ -457,7 +457,9 @@ TEST_F(ObjectsTest, ScriptsAskWhatObjectsHave) {
         {"return propertyEnum(rectangle \"a\", \"visible\")", "0,1,0,false,1,true"},
         {"return propertyEnumString(rectangle \"a\", \"visible\")", "false,true"},
         {"return propertyInfo(rectangle \"a\", null) is null", "true"},
-        {"return itemCount(getObjectList(this page, null, false))", "4"},
+        {"local STACK all\nlocal names\nall = getObjectList(this page, null, false)\n"
+         "step i from 1 to itemCount(all)\n put name of item i of all after names\nend\nreturn names",
+         "lcba"},
         {"return getObjectList(this page, \"line, ellipse\", false) = line \"l\"", "true"},
         {"script of line \"l\" = \"to handle work\" & CRLF & \"end\"\n"
          "return name of item 1 of getObjectList(this page, null, true)",

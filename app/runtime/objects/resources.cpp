@@ -65,8 +65,8 @@ Value resourceList(Runtime &runtime, uint16_t type, Value book) {
     const Value list = engine::VALUENEWSTACK(call);
     if (!succeeded(call)) return engine::nullValue;
     for (const ResourceReference resource : all)
-        if (!appendBelow(call, list,
-                         OBJECTNAME(call, resourceValue(call, resource), engine::textOption::name)))
+        if (!STACKPUSHONE(call, list,
+                          OBJECTNAME(call, resourceValue(call, resource), engine::textOption::name)))
             break;
     return list;
 }

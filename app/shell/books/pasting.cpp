@@ -137,7 +137,7 @@ std::vector<unsigned> presentFormats() {
 Value formatNames(Runtime &runtime) {
     const Value names = engine::VALUENEWSTACK(runtime.call);
     for (const unsigned format : presentFormats())
-        appendBelow(runtime.call, names, VALUENEWSTRING(runtime.call, nameOf(format)));
+        STACKPUSHONE(runtime.call, names, VALUENEWSTRING(runtime.call, nameOf(format)));
     return names;
 }
 

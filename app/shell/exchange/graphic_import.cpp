@@ -173,8 +173,6 @@ ImportedPicture readByFilter(const std::string &name) {
 // ---- The import ----
 
 ImportedPicture readPicture(const std::string &name) {
-    constexpr size_t longestName = 128;
-    if (name.size() > longestName) throw ImportFailure{notSupported, name.substr(0, longestName - 1)};
     const std::string_view extension = utilities::extensionOf(name);
     const auto isOneOf = [&](std::initializer_list<std::string_view> known) {
         return std::ranges::any_of(
