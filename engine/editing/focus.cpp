@@ -309,16 +309,22 @@ Reference objectWithMnemonic(CallRecord &call, Client client, char key, bool sta
     return found;
 }
 
+Reference behindFocus(CallRecord &call, Client client) {
+    return enter(call, client) ? Walk(focusKind::next, context().instance->focus.get()).find() : Reference();
+}
+
 Reference focusOfNewPage(CallRecord &call, Client client, Value button) {
     if (!enter(call, client)) return {};
-    enum Rank { textOfPage, sameButton, textOfBackground, anything };
+    enum Rank { textOfPage, recordText, sameButton, anything };
     const auto rankOf = [&](const Reference &object) {
         if (CDBSAMEVALUEP(object, button, Sameness::object)) return sameButton;
         const Target target(call, object);
         if (!target || !isTextClass(classOf(target.record()))) return anything;
         const auto &text = *reinterpret_cast<const data::Field *>(target.record());
         if (isActivated(text) || text.textFlags & textFlag::list) return anything;
-        return focusKindFor(CDBQUERYVALUE(call, object)) == focusKind::onPage ? textOfPage : textOfBackground;
+        if (focusKindFor(CDBQUERYVALUE(call, object)) == focusKind::onPage) return textOfPage;
+        // What is written into another text of the background stands on all its pages.
+        return classOf(&text) == objectClass::RecordField ? recordText : anything;
     };
     const std::vector<Reference> objects = Walk(focusKind::next, nullptr).objects();
     const auto found = std::ranges::min_element(objects, {}, rankOf);

@@ -49,9 +49,11 @@ bool CDBSETFOCUS(CallRecord &call, Client client, uint16_t kind, MessageValue ke
 // The kind that moves the focus to an object by its id: onPage or onBackground.
 uint16_t focusKindFor(const ReferenceDetails &object);
 
+// Where Tab would lead. Empty: nowhere.
+Reference behindFocus(CallRecord &call, Client client);
 // Who gets the keys when a page has been turned. The first text of the page in which readers can type, else
-// the button that had them, if it is still there. Without both it is such a text of the background, or what
-// Tab finds first. Empty: nobody.
+// the first record field. Without both it is the button that had them, if it is still there, or what Tab
+// finds first. Empty: nobody.
 Reference focusOfNewPage(CallRecord &call, Client client, Value button);
 
 struct Mnemonic {

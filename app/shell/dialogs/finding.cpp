@@ -206,6 +206,9 @@ void listRecordFields(platform::Window window, FindDialog &dialog) {
         CDBGETVALUE(own, object, property::name, &name);
         if (name.empty()) name = "recordField id " + std::to_string(field.id);
         SendDlgItemMessage(window, fieldList, platform::LB_ADDSTRING, 0, name.c_str());
+        const bool isChosen = isSame(dialog.finding.fieldsOn, background) &&
+                              std::ranges::count(dialog.finding.onlyRecordFields, field.id);
+        SendDlgItemMessage(window, fieldList, platform::LB_SETSEL, isChosen, dialog.fields.size());
         dialog.fields.push_back(field.id);
     }
     if (dialog.fields.empty()) CheckDlgButton(window, onlyFields, false);

@@ -160,11 +160,14 @@ void pressMnemonic(Program &program, Viewer &viewer, char key) {
         if (owner != &viewer) platform::SetFocus(owner->client);
         if (!owner->isOpen() || !giveFocus(program, *owner, button)) return;
         CDBSENDVALUEEX(own, owner->instance, button, objectMessage::mnemonic, key); // it has the click sent
-        // The letter of a label means what follows it, unless the label's script has led elsewhere.
+        // The letter of a label means the text that follows it, unless the label's script has led elsewhere.
+        // A button there would be pressed by the first blank.
         constexpr bool andTakesPart = true;
-        if (owner->isOpen() && isSame(owner->focus, button) &&
-            !CDBGETVALUE(own, button, property::enabled, andTakesPart))
-            moveFocus(program, *owner, focusKind::next);
+        if (!owner->isOpen() || !isSame(owner->focus, button) ||
+            CDBGETVALUE(own, button, property::enabled, andTakesPart))
+            return;
+        const Reference next = behindFocus(own, owner->instance);
+        if (next && Value(next).referenceClass() != objectClass::Button) giveFocus(program, *owner, next);
         return;
     }
     CDBSENDVALUEEX(own, viewer.instance, viewer.page, objectMessage::pageMnemonic, key);
