@@ -97,6 +97,7 @@ ScriptPause::ScriptPause(Program &program)
       suspendsMessages_(std::exchange(program.runtime.switches.suspendsMessages, false)),
       locksScreen_(program.locksScreen), leavesAll_(std::exchange(program.runtime.errors.leavesAll, false)),
       breaksToSystem_(std::exchange(program.runtime.errors.breaksToSystem, false)),
+      endsLater_(std::exchange(program.runtime.errors.endsLater, false)),
       errorInstead_(std::exchange(program.errorInstead, nullptr)) {
     waiting_.emplace(*program.runtime.machine);
     program.showChanges(); // also what a command has only begun to change
@@ -106,6 +107,7 @@ ScriptPause::~ScriptPause() {
     waiting_.reset();
     program_.runtime.errors.leavesAll = leavesAll_;
     program_.runtime.errors.breaksToSystem = breaksToSystem_;
+    program_.runtime.errors.endsLater = endsLater_;
     program_.errorInstead = errorInstead_;
     program_.leaving.goneSince.reset(); // there was a window meanwhile
     if (!isScript_) return;

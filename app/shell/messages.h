@@ -41,8 +41,8 @@ private:
     Program &program_;
     Viewer &current_;
     const bool isScript_, hasSelectedObjects_, suspendsMessages_, locksScreen_;
-    const bool leavesAll_, breaksToSystem_; // it is ending, and the user is told why
-    std::string *const errorInstead_;       // takes only the errors of the script that waits
+    const bool leavesAll_, breaksToSystem_, endsLater_; // it is ending, and the user is told why
+    std::string *const errorInstead_;                   // takes only the errors of the script that waits
     std::optional<Machine::WaitingScript> waiting_;
 };
 

@@ -322,7 +322,7 @@ void TextLayoutLines(const Text &text, TextLines &lines) {
         return FontEntry(text.fontOf(run)).reachesDown;
     };
     lines.reachesDown = lines.reachesDown || std::ranges::any_of(text.runs(), reachesDown);
-    if (!text.scrollsSideways()) field.topLine = static_cast<uint16_t>(FirstToShow(text, lines));
+    field.topLine = static_cast<uint16_t>(text.scrollsSideways() ? 0 : FirstToShow(text, lines));
 
     if (isNew) return;
     if (change.movedBy || all.size() != countBefore) TextDamageScrollBar(text);

@@ -37,7 +37,7 @@ struct TextLines {
     // What shows, see scrolling.h: the first line of a record field, which has other words on each page, and
     // the first character of a text that scrolls sideways.
     int topLine = 0, firstCharacter = 0;
-    int roomBehind = 0;        // its end, where somebody has scrolled to: as much may stay free
+    int roomBehind = 0;        // free below or behind the text since somebody has scrolled: it may stay so
     std::optional<int> unseen; // what showed first, before changes that nobody has seen yet
     int height = 0;            // of all lines together
     bool reachesDown = false;  // letters may reach a pixel into the line below

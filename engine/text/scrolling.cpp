@@ -47,8 +47,8 @@ public:
 
     int toShow(int first, int from, int behind) const {
         const auto isTooFar = [&](int at) { return extent(at, behind) > room_; };
-        if (isTooFar(first)) first = *std::ranges::partition_point(std::views::iota(first, behind), isTooFar);
-        return std::min(first, from);
+        if (from <= first || !isTooFar(first)) return std::min(first, from);
+        return *std::ranges::partition_point(std::views::iota(first, from), isTooFar);
     }
 
 private:

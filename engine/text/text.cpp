@@ -422,7 +422,7 @@ void Text::shiftRuns(size_t first, int by) {
 
 void Text::changed(TextRange removed, int inserted) {
     if (lines_) {
-        // Whatever is new as a whole begins where the last one, like "Please wait", or an empty text did.
+        // When all of it is new, nothing leads back to where an older one showed, as before "Please wait".
         if (inserted == length()) lines_->areSeen();
         linesChanged(*lines_, removed, inserted);
     }

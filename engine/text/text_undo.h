@@ -14,8 +14,8 @@ inline constexpr uint16_t typing = 20, paste = 21, clear = 22, format = 24, cut 
 
 // The text as it is now.
 UndoStep TextUndoStep(const Text &text, uint16_t kind);
-// Before a change of the text that has the focus. What is typed in one go is one step: it ends when the caret
-// is moved. False: the change must not happen.
+// Before a change of the text that has the focus. What is typed in one go is one step, with what was deleted
+// just before: it ends when the caret is moved. False: the change must not happen.
 bool TextUndoRecord(Text &text, uint16_t kind);
 // After a change that could have failed, with the text as it was before.
 bool TextUndoRecord(Text &text, const UndoStep &before);
