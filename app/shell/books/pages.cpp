@@ -136,6 +136,10 @@ bool tellEntering(Program &program, Viewer &viewer, PageChange change) {
     if (shown.still() && !viewer.focus) {
         engine::CallRecord own;
         giveFocus(program, viewer, focusOfNewPage(own, viewer.instance, change.button));
+        // The letter of a key whose script has turned the page isn't meant for it.
+        platform::Message letter;
+        PeekMessage(letter, viewer.client, platform::WM_CHAR, platform::WM_CHAR,
+                    platform::PM_REMOVE | platform::PM_NOYIELD);
     }
     return true;
 }
