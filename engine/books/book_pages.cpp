@@ -293,7 +293,7 @@ namespace {
 // Whether a page is the last one of its background, which may count too few of them in a damaged book.
 bool isLastOf(const Background &background, CallRecord &call, PageOrder &pages, const OrderedLayer &page) {
     if (background.pageCount > 1) return false;
-    pages.ofBackground(page.background, 1);
+    pages.ofBackground(background.id, page.background == background.id ? 1 : 0);
     return std::exchange(call.status, uint8_t{0}) == status::objectNotFound;
 }
 

@@ -304,6 +304,20 @@ TEST_F(DamagedBooks, BackgroundsStayUntilTheirLastPageGoes) {
     }
 }
 
+// The order of the pages may name another background than the page itself.
+TEST_F(DamagedBooks, PagesGoWithTheirBackground) {
+    const Reference shown = addPage(1, call.background);
+    PageOrder order(call, *book().record, LayerKind::page);
+    OrderedLayer entry = order.at(1);
+    entry.background = 1000;
+    ASSERT_TRUE(order.remove(1) && order.insert(1, entry));
+    layerBehind(call.background)->asBackground()->pageCount = 1;
+    ASSERT_TRUE(CDBVIEWPAGE(call, client, pageKind::last));
+    CDBSENDVALUE(call, call.book, objectMessage::deletePage, 0);
+    EXPECT_FALSE(Target(call, shown));
+    EXPECT_EQ(call.status, status::objectNotFound);
+}
+
 TEST_F(DamagedBooks, BackgroundsArentImportedAsPages) {
     data::Book &record = *book().record;
     ASSERT_TRUE(PageOrder(call, record, LayerKind::page)
