@@ -288,6 +288,17 @@ int transferPages(BookRequest book, BookFile *source, const PageTransfer *transf
     return done > 0;
 }
 
+namespace {
+
+// Whether a page is the last one of its background, which may count too few of them in a damaged book.
+bool isLastOf(const Background &background, CallRecord &call, PageOrder &pages, const OrderedLayer &page) {
+    if (background.pageCount > 1) return false;
+    pages.ofBackground(background.id, page.background == background.id ? 1 : 0);
+    return std::exchange(call.status, uint8_t{0}) == status::objectNotFound;
+}
+
+} // namespace
+
 int deletePage(BookRequest book, uint16_t position) {
     BookFile &file = *bookOfObject(book.record);
     const BookUse use(file);
@@ -302,12 +313,12 @@ int deletePage(BookRequest book, uint16_t position) {
         const Locked<Page> record(book.call, file.file, page.layer);
         const Locked<Background> background(book.call, file.file, record ? record->background : ObjRef{});
         if (!background) return 0;
-        if (background->pageCount <= 1) {
+        if (isLastOf(*background, book.call, pages, page)) {
             lastUsed = PageOrder(book.call, *book, LayerKind::background).of(record->background);
             if (!lastUsed) return 0;
         }
         if (!removeLayer(book, LayerKind::page, page)) return 0;
-        --background->pageCount;
+        if (background->pageCount > 1) --background->pageCount;
         OBJTOUCH(background.get());
     }
     --book->pageCount;

@@ -270,6 +270,54 @@ TEST_F(DamagedBooks, WindowsStayWhenOneTakesTheirListForAText) {
     EXPECT_EQ(viewerIds(call, *book().record).size(), count);
 }
 
+// Settings for dragging may be shorter than their version has them. An object that goes gives back the
+// resources that these name, and what lies behind them stays as it is.
+TEST_F(DamagedBooks, ObjectsGoAlone) {
+    addObject(call.page, 0);
+    const ObjRef place = Target(call, call.page).layer()->reference;
+    reopen("C:\\DAMAGED.QVN");
+    ASSERT_TRUE(CDBFILECLOSE(call, client, true));
+    damageRecord<data::Page>(place, [&](data::Page &page) {
+        constexpr uint32_t tooShort = offsetof(data::DragDrop, sharedScript);
+        data::PageObject &object = *nearRecord(&page, objectsOf(call, page)[0]);
+        object.dragDrop.offset = OBJNEWNEAR(call, &page, tooShort).offset;
+        nearBytes(&page, object.dragDrop.offset)[offsetof(data::DragDrop, version)] = 2;
+        for (int i = 0; i < 2; ++i) OBJNEWNEAR(call, &page, 100);
+    });
+    ASSERT_TRUE(CDBFILEOPEN(call, client, "C:\\DAMAGED.QVN"));
+    const Target page(call, this->page(pageKind::first));
+    ASSERT_TRUE(page) << int{call.status};
+    DispatchSend(call, nearRecord(page.record(), objectsOf(call, *page.layer()->page())[0]),
+                 objectMessage::destroy);
+    EXPECT_TRUE(OBJARENACHECK(call, page.record(), principalOffset, sizeof(data::Page)));
+}
+
+TEST_F(DamagedBooks, BackgroundsStayUntilTheirLastPageGoes) {
+    for (const int position : {1, 2}) addPage(position, call.background);
+    const auto backgrounds = [&] { return int{threadOf(client)->book->record->backgroundCount}; };
+    addPage(3);
+    layerBehind(call.background)->asBackground()->pageCount = 0;
+    for (const int left : {2, 2, 1}) {
+        EXPECT_TRUE(backgroundOf(pageAt(0)));
+        CDBSENDVALUE(call, call.book, objectMessage::deletePage, 0);
+        EXPECT_EQ(backgrounds(), left);
+    }
+}
+
+// The order of the pages may name another background than the page itself.
+TEST_F(DamagedBooks, PagesGoWithTheirBackground) {
+    const Reference shown = addPage(1, call.background);
+    PageOrder order(call, *book().record, LayerKind::page);
+    OrderedLayer entry = order.at(1);
+    entry.background = 1000;
+    ASSERT_TRUE(order.remove(1) && order.insert(1, entry));
+    layerBehind(call.background)->asBackground()->pageCount = 1;
+    ASSERT_TRUE(CDBVIEWPAGE(call, client, pageKind::last));
+    CDBSENDVALUE(call, call.book, objectMessage::deletePage, 0);
+    EXPECT_FALSE(Target(call, shown));
+    EXPECT_EQ(call.status, status::objectNotFound);
+}
+
 TEST_F(DamagedBooks, BackgroundsArentImportedAsPages) {
     data::Book &record = *book().record;
     ASSERT_TRUE(PageOrder(call, record, LayerKind::page)

@@ -173,6 +173,10 @@ void keepPosition(Layer &layer, int position) {
 void LayerReset(BookFile &book, ObjRef reference) {
     Layer *const layer = LayerFind(book, reference);
     if (!layer) return;
+    // In a damaged book there may still be pages on a background that goes.
+    forEachLayer(book, [&](Layer &page) {
+        if (page.background == layer) unload(page);
+    });
     unload(*layer);
     layerData().byReference.erase(keyOf(book, reference));
     ++layerData().counters[layer->isPage()].reset;

@@ -55,6 +55,7 @@ public:
             return;
         }
         found_[place.offset] = hasClass<Record> ? Found::object : Found::part;
+        if constexpr (std::is_same_v<Record, data::DragDrop>) limitVersion(place);
         ++depth_;
         follow(place, count);
         --depth_;
@@ -91,6 +92,12 @@ private:
             if constexpr (std::is_same_v<Type, data::NotifyEntry>) limitRoom<data::NotifyItem>(record, size);
             if constexpr (requires { record.objectFlags; }) objects_.push_back({place, &record.id});
         });
+    }
+
+    // Settings for dragging that lack the later fields are of the first version, whatever they say.
+    void limitVersion(Near<data::DragDrop> place) const {
+        const std::span<uint8_t> bytes = nearBytes(segment_, place.offset);
+        if (bytes.size() < sizeof(data::DragDrop)) bytes[offsetof(data::DragDrop, version)] = 1;
     }
 
     // A table of handlers has no more room than its record.
