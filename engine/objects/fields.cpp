@@ -177,9 +177,11 @@ int paste(FieldRequest field, uint16_t format) {
     Text text(field.call, *field);
     return TextPaste(text, format);
 }
-// What has been written stays once nobody can write there any more: an answer that has been judged, or a
-// field that has been hidden.
+// What has been written and left stays once nobody can write there any more: an answer that has been judged,
+// or a field that has been hidden.
 bool mayTakeBack(const FieldRequest &field, uint16_t change) {
+    if (const Instance *const instance = context().instance; instance && editOf(*instance, *field))
+        return true;
     const bool isWritten = change == textChange::typing || change == textChange::paste ||
                            change == textChange::clear || change == textChange::cut;
     return !isWritten || (takesFocus(field.record, isAuthor()) &&

@@ -60,6 +60,8 @@ void MenuSession::onRelease(Point point) {
         if (moved_ && !PtInRect(keepOpen_, point)) finish();
         return;
     }
+    // Behind the items of a bar there is nothing to wait for: the next key is meant for the window.
+    if (spot.item == none && levels_.size() == 1 && hasBar_) return finish();
     if (spot.item == none || spot.item == systemBox) return;
     const auto level = static_cast<size_t>(spot.level);
     if (!moved_ && !pressed_) return; // this ends the press that opened the menu

@@ -2,18 +2,26 @@
 
 #include "app/runtime/machine/machine.h"
 #include "app/shell/input/focus.h"
+#include "app/shell/notifications.h"
 #include "app/shell/program.h"
+#include "data/default-handlers.h"
 #include "engine/books/book_file.h"
 #include "engine/books/books.h"
+#include "engine/clients/target.h"
 #include "engine/display/paint_pass.h"
 #include "engine/editing/undo.h"
 #include "engine/engine_start.h"
+#include "engine/objects/combo_list.h"
+#include "engine/objects/page_object.h"
 #include "engine/store/examine.h"
+#include "engine/text/caret.h"
+#include "engine/text/walk.h"
 #include "engine/values/script_heap.h"
 #include "platform/clock.h"
 #include "platform/drawing_log.h"
 #include "platform/files.h"
 #include "platform/machine.h"
+#include "platform/menus/menu_tracking.h"
 #include "platform/painting.h"
 #include "platform/surface.h"
 #include "platform/text.h"
@@ -66,6 +74,19 @@ void expectSame(const std::string &what, const std::string &expected, const std:
     throw ScriptFailure{what + ": in" + object + ", \"" + lineA + "\" has become \"" + lineB + "\""};
 }
 
+// Nobody can check what is disabled.
+void expectEnabled(const std::string &before, const std::string &after) {
+    std::istringstream a(before), b(after);
+    std::string lineA, lineB, object;
+    for (bool isTurned = false; std::getline(a, lineA) && std::getline(b, lineB);) {
+        if (lineB.find(" id ") != lineB.npos) object = lineB, isTurned = false;
+        const size_t at = lineB.find(" checked: ");
+        isTurned |= at != lineB.npos && lineA != lineB && lineA.find(" checked: ") == at;
+        if (isTurned && lineB.ends_with(" enabled: false"))
+            throw ScriptFailure{"A click has checked what is disabled:" + object};
+    }
+}
+
 // What can't be undone: the settings of the book, which pages, backgrounds and viewers it has, the size of
 // those, and what readers have checked.
 std::vector<std::string> lastingLines(const std::string &tree) {
@@ -76,6 +97,12 @@ std::vector<std::string> lastingLines(const std::string &tree) {
             line.find(" checked: ") != line.npos)
             lasting.push_back(line);
     return lasting;
+}
+
+// Each window has a log of its own.
+bool canUndoIn(engine::Client window) {
+    const engine::Thread *const thread = engine::threadOf(window);
+    return thread && thread->undo && !thread->undo->changes.empty();
 }
 
 // Lies among what a command has changed, and goes with it.
@@ -134,6 +161,12 @@ void checkSaved(engine::Client client, const std::string &now) {
     if (saved) expectSame("The saved book is another one", now, *saved);
 }
 
+// The page or background in a window; null: none.
+const engine::Layer *shownIn(engine::Client window) {
+    const engine::Thread *const thread = engine::threadOf(window);
+    return thread && thread->page ? thread->layer() : nullptr;
+}
+
 bool isOneAction(const std::string &step) {
     return !step.starts_with("type ") && !step.starts_with("dblclick ") && step.find(';') == step.npos;
 }
@@ -167,23 +200,31 @@ void checkKeyboard(app::Program &program) {
     }
 }
 
+// An effect shows the next page there.
+bool isChanging(const app::Viewer *viewer) {
+    return IsWindowVisible(viewer->client) && !viewer->screen.hasPainted;
+}
+
 bool waitsForTime() {
     app::Program &program = app::program();
-    const auto isChanging = [](const app::Viewer *viewer) { return !viewer->screen.hasPainted; };
     return program.runtime.machine->running() || std::ranges::any_of(program.viewers.open(), isChanging);
 }
 
+// A popup, or a bar in which something is selected.
 bool isMenuOpen() {
-    constexpr std::string_view openMenu = "#32768";
     platform::Window window = platform::GetWindow({}, platform::GW_CHILD);
-    while (window && GetClassName(window) != openMenu) window = GetWindow(window, platform::GW_HWNDNEXT);
-    return bool(window);
+    while (window && GetClassName(window) != platform::menuClass)
+        window = GetWindow(window, platform::GW_HWNDNEXT);
+    return window || platform::selectedInBar(platform::GetActiveWindow()) != -1;
 }
 
-// In menus and dialogs each letter can be a command.
+// In menus, dialogs and open lists each letter can be a command, and windows are moved by keys.
 bool goLettersToPage() {
-    const auto hasKeyboard = [](const app::Viewer *viewer) { return viewer->client == platform::GetFocus(); };
-    return !isMenuOpen() && std::ranges::any_of(app::program().viewers.open(), hasKeyboard);
+    const auto hasKeyboard = [](const app::Viewer *viewer) {
+        return viewer->client == platform::GetFocus() && !IsIconic(viewer->frame);
+    };
+    return !isMenuOpen() && !platform::GetCapture() && !engine::isComboListOpen(nullptr) &&
+           !app::program().hasDialogOpen && std::ranges::any_of(app::program().viewers.open(), hasKeyboard);
 }
 
 // What the user types between two # must be in a file in the end, if it has come into a book.
@@ -197,12 +238,99 @@ void noteWriting(const std::string &step, app::Program &program) {
             std::ofstream(words + ".note") << CDBFILEPATH(own.call, viewer->instance);
 }
 
+// ---- What a reader sees ----
+
+// Goes through the texts that a window shows.
+void forEachText(const app::Viewer &viewer, const std::function<void(engine::Text &)> &look) {
+    const engine::SavedContext saved;
+    OwnHeap own;
+    if (!viewer.page || !CdbEnterClient(own.call, viewer.instance, engine::ClientKind::instance)) return;
+    const engine::ObjectVisitor visitor = [&](std::byte *object, uint32_t, uint16_t classId) {
+        auto &field = *reinterpret_cast<data::Field *>(object);
+        if (!engine::isTextClass(classId) || !engine::ParentChainVisible(field)) return false;
+        engine::Text text(own.call, field);
+        look(text);
+        return false;
+    };
+    for (const engine::Reference *layer : {&viewer.background, &viewer.page}) {
+        if (viewer.showsBackground && layer == &viewer.page) continue;
+        const engine::Target target(own.call, *layer);
+        if (target) DispatchSend(own.call, target.record(), engine::objectMessage::enumerate, &visitor);
+    }
+}
+
+Scrolled howScrolled(const engine::Text &text) {
+    const int top = FirstVisibleLine(text);
+    const engine::Line &line = LineAt(text, top);
+    if (!text.scrollsSideways()) {
+        const int room = text.area().height(), shown = LineAt(text, LineCount(text) - 1).bottom() - line.top;
+        return {line.top, top ? LineHeight(text, top - 1) : 0, room, room - shown};
+    }
+    Scrolled now{.room = LineAvailWidth(text, 0)};
+    for (engine::TextWalk walk(text, 0, 0); walk.next() && walk.position < line.start;) {
+        now.hidden = walk.right();
+        now.last = walk.width;
+    }
+    // A letter more or less doesn't matter.
+    if (LineTextEnd(text, 0) == text.length()) now.free = now.room - line.width - line.height() / 2;
+    return now;
+}
+
+bool isInSight(const engine::Text &text, int position, int line) {
+    const platform::Rect &area = text.area();
+    const int top = LineTop(text, line), bottom = top + LineHeight(text, line);
+    if (area.width() < bottom - top) return true; // no letter has room there
+    if (top < area.top || (bottom > area.bottom && line != FirstVisibleLine(text))) return false;
+    // With the letter that Backspace takes next.
+    const int start = LineAt(text, line).start;
+    return !text.scrollsSideways() ||
+           (position >= start + (start > 0) && PositionToX(text, line, position) <= area.right);
+}
+
+// What a double click picks are letters of the line below the mouse, if it has any.
+bool isPickedAt(const engine::Text &text, int y) {
+    int line = 0;
+    while (line + 1 < LineCount(text) && LineAt(text, line).bottom() <= y) ++line;
+    const engine::TextRange picked = text.edit()->selection();
+    return picked.isEmpty() ||
+           std::max(picked.from, LineAt(text, line).start) < std::min(picked.to, LineTextEnd(text, line));
+}
+
+// Whether something has been taken away where the caret stands now.
+bool hasDeleted(const Writing &was, const Writing &now) {
+    const std::string_view words = now.words;
+    const auto caret = static_cast<size_t>(now.caret);
+    return now.selected.isEmpty() && words.size() < was.words.size() &&
+           was.words.starts_with(words.substr(0, caret)) && was.words.ends_with(words.substr(caret));
+}
+
+// Letters come to the caret, or in the place of what is selected. There may not be room for all of them.
+std::string wordsWith(std::string letters, const Writing &was, size_t length) {
+    const auto selected = static_cast<size_t>(was.selected.length()), kept = was.words.size() - selected;
+    letters.resize(std::min(letters.size(), std::max(length, kept) - kept));
+    return std::string(was.words).replace(static_cast<size_t>(was.selected.from), selected, letters);
+}
+
+// As much as tells which text it is.
+std::string beginningOf(std::string words) {
+    constexpr size_t most = 60;
+    words.resize(std::min(words.size(), most));
+    std::ranges::replace(words, '\r', '/');
+    std::ranges::replace(words, '\n', '/');
+    return '"' + platform::toUtf8(words) + '"';
+}
+
+bool startsWithAny(std::string_view step, std::initializer_list<std::string_view> words) {
+    return std::ranges::any_of(words, [&](std::string_view word) { return step.starts_with(word); });
+}
+
 } // namespace
 
 void Checks::look(platform::Stage &stage) {
     const std::string &step = lines_[static_cast<size_t>(stage.line) - 1];
     // Handlers may fail once for each of several messages.
     std::istringstream boxes(stage.takeBoxes());
+    wasTold_ = !boxes.str().empty();
     for (std::string box, last; std::getline(boxes, box); last = box)
         if (box == last && box.ends_with("[OK]") && isOneAction(step) && !hasHandlers())
             throw StepFailure{stage.line, "Told twice: " + box};
@@ -211,7 +339,10 @@ void Checks::look(platform::Stage &stage) {
     constexpr uint32_t longEffect = 10'000;
     if (!askForBooks(stage, step, true)) {
         platform::advance(longEffect);
-        if (!askForBooks(stage, step, false)) return;
+        if (!askForBooks(stage, step, false)) {
+            wentLettersToPage_ = false; // who knows
+            return;
+        }
     }
     checkPicture(stage);
 }
@@ -242,8 +373,16 @@ void Checks::checkPicture(platform::Stage &stage) {
     picture_->copyFrom(screen, platform::Boxes(screen.box()));
     const auto isEffect = std::make_shared<bool>(false);
     const bool isDone = stage.request([isEffect] {
-        // A book may begin one at any time, when it is idle.
-        if ((*isEffect = app::program().runtime.machine->isInScript())) return;
+        // A book may begin one at any time, when it is idle. So may the handbook, in a program of its own.
+        const auto look = [&] {
+            const app::Program &program = app::program();
+            *isEffect |= program.runtime.machine->isInScript() ||
+                         std::ranges::any_of(program.viewers.open(), isChanging);
+        };
+        look();
+        const platform::Task front = GetWindowTask(platform::GetActiveWindow());
+        if (front && front != platform::GetCurrentTask()) platform::runInTask(front, look);
+        if (*isEffect) return;
         // An effect may end in a colour, which stays until something is painted.
         const auto hasColour = [](const app::Viewer *viewer) { return viewer->screen.colour.has_value(); };
         if (std::ranges::any_of(app::program().viewers.open(), hasColour)) return;
@@ -276,15 +415,26 @@ void Checks::checkBooks(const std::string &step) {
         Book &book = now[thread->book->stamp];
         if (!std::exchange(book.window, viewer->instance))
             book.text = treeOf(viewer->instance, viewer->book, own.call);
-        // Each window has a log of its own.
-        if (!thread->undo || thread->undo->changes.empty()) continue;
+        if (!canUndoIn(viewer->instance)) continue;
         book.canUndo = true;
         if (hasNewCommand(*thread->undo)) book.writer = viewer->instance;
     }
     for (auto &[stamp, book] : now) {
         const auto before = books_.find(stamp);
         if (before != books_.end()) checkUndo(step, before->second, book);
+        if (before != books_.end() && step.starts_with("release ") && !hasHandlers())
+            expectEnabled(before->second.text, book.text);
+        book.shown = shownIn(book.writer);
     }
+    checkTexts(step);
+    const auto answer = [this](const engine::Event &event) {
+        if (event.number == engine::event::scriptMessage && event.argument.lo() == data::message::ButtonClick)
+            checkClick(*event.value.to<const engine::ScriptMessage>());
+        return app::answerEngine(app::program(), event);
+    };
+    for (const app::Viewer *viewer : program.viewers.open())
+        if (engine::Instance *const instance = engine::instanceOf(viewer->instance))
+            instance->notify = answer;
     wasScriptRunning_ = program.runtime.machine->running();
     wentLettersToPage_ = goLettersToPage();
     for (const auto &[stamp, book] : now) {
@@ -305,12 +455,13 @@ void Checks::checkUndo(const std::string &step, const Book &was, Book &now) {
         !step.starts_with("script ") || (step.starts_with("script send ") && step.find(',') == step.npos);
     const bool isWriting = step.starts_with("type ") && wentLettersToPage_;
     const bool isPure = isCommand && (isOneAction(step) || isWriting) && !wasScriptRunning_ && !hasHandlers();
-    const bool isChanged = now.text != was.text;
+    const bool isChanged = now.text != was.text, isTurned = shownIn(was.writer) != was.shown;
+    const bool isUndone = step == "key Ctrl+Z" && was.before && wentLettersToPage_ && !hasHandlers();
     if (now.writer) {
         if (was.before && was.writer == now.writer && step == "key Ctrl+Z")
             expectSame("Undo doesn't bring back what was", *was.before, now.text);
         // After Undo the next does it again. When nothing has changed, an older change was noted anew.
-        if (isPure && isChanged) now.before = was.text;
+        if (isPure && isChanged) now.before = isWriting && hasDeleted_ ? was.before : was.text;
         return;
     }
     const bool isLasting = !isPure || lastingLines(now.text) != lastingLines(was.text);
@@ -318,7 +469,96 @@ void Checks::checkUndo(const std::string &step, const Book &was, Book &now) {
     // What else has changed belongs to the same command, like the next letter.
     now.writer = was.writer;
     const bool isSameCommand = app::program().viewers.current().instance == was.writer;
-    if (!isChanged || (!isLasting && isSameCommand)) now.before = was.before;
+    if (isUndone && isSameCommand && !isTurned && !wasTold_)
+        expectSame("Undo does nothing", *was.before, now.text);
+    // Who only clicks elsewhere, or leaves a text, can still undo.
+    const bool isGivenUp =
+        !canUndoIn(was.writer) && (startsWithAny(step, {"script ", "key Alt+"}) || !wentLettersToPage_);
+    if (!isTurned && !isGivenUp && (!isChanged || (!isLasting && isSameCommand))) now.before = was.before;
+}
+
+// Faults must not be thrown out of the midst of the engine: the last one is told.
+void Checks::checkTexts(const std::string &step) {
+    const bool isKey = startsWithAny(step, {"key ", "type "}) && wentLettersToPage_ && !wasScriptRunning_;
+    const bool isByMouse = !startsWithAny(step, {"key ", "type ", "script "});
+    const auto isInBook = [&](std::string_view words) {
+        return std::ranges::any_of(
+            books_, [&](const auto &one) { return one.second.text.find(words) != std::string::npos; });
+    };
+    const std::string_view scrolling = "scroll of";
+    const bool speaksOfScrolling = step.find(scrolling) != step.npos || isInBook(scrolling);
+    std::string fault = std::exchange(clickFault_, "");
+    std::optional<Writing> writing;
+    std::map<TextPlace, Scrolled> texts;
+    const auto lookAt = [&](const app::Viewer &viewer, const engine::Text &text) {
+        const auto report = [&](const std::string &what) {
+            fault = what + ": in " + beginningOf(std::string(text.characters()));
+        };
+        const TextPlace place{text.segment(), engine::nameOf(text.field())};
+        const auto known = texts_.find(place);
+        Scrolled &now = texts[place] = howScrolled(text);
+        const Scrolled before = known == texts_.end() ? now : known->second;
+        const bool isOnPurpose = known == texts_.end() || speaksOfScrolling || step == "key Next" ||
+                                 (isByMouse && engine::hasScrollBar(text.field()));
+        now.wasFree = isOnPurpose ? now.free : now.hidden == before.hidden ? before.wasFree : 0;
+        if (now.isTooFar()) report("Words are out of sight though there is room");
+
+        const engine::TextEdit *const edit = text.edit();
+        const bool isRead = text.selectsLines() || text.field().layoutFlags & engine::layoutFlag::activated;
+        if (!edit || edit->mode != engine::TextEdit::edited || isRead) return;
+        const engine::TextRange selected = edit->selection();
+        if (selected.to > shownPosition(text, text.length())) return; // by a script, where nobody sees it
+        writing = Writing{place, std::string(text.characters()), edit->caret, selected};
+        const platform::Point mouse = app::mouseOnPage(viewer);
+        if (step.starts_with("dblclick ") && wentLettersToPage_ && !hasHandlers() &&
+            PtInRect(text.area(), mouse) && !isPickedAt(text, mouse.y - text.area().top + before.hidden))
+            report("A double click has picked something else");
+        if (!isKey || !writing_ || writing_->place != place) return;
+        // What is selected at once is seen from its start.
+        const bool isAtOnce = !selected.isEmpty() && step.find("Shift") == step.npos;
+        const int position = isAtOnce ? selected.from : edit->caret;
+        if (writing != writing_ &&
+            !isInSight(text, position, isAtOnce ? LineOfPosition(text, position) : edit->line))
+            report("The caret is out of sight");
+        // Combo boxes have a list for these keys.
+        const bool isMove = step.ends_with("Arrow") || step == "key Home" || step == "key End";
+        if (isMove && isAtOnce && !text.is(engine::textFlag::comboBox))
+            report("What the caret has left is still selected");
+    };
+    for (const app::Viewer *viewer : app::program().viewers.open())
+        forEachText(*viewer, [&](const engine::Text &text) { lookAt(*viewer, text); });
+
+    const bool goesOn = isKey && writing && writing_ && writing->place == writing_->place;
+    hasDeleted_ = goesOn && step != "key Ctrl+Z" && hasDeleted(*writing_, *writing);
+    if (goesOn && step.starts_with("type ") && !isInBook("handle key") && writing->words != writing_->words) {
+        constexpr size_t before = std::string_view("type \"").size();
+        const std::string wanted =
+            wordsWith(step.substr(before, step.size() - before - 1), *writing_, writing->words.size());
+        if (writing->words != wanted)
+            fault = "Letters have landed elsewhere: " + beginningOf(writing->words) + " instead of " +
+                    beginningOf(wanted);
+    }
+    writing_ = std::move(writing);
+    texts_ = std::move(texts);
+    if (!fault.empty()) throw ScriptFailure{fault};
+}
+
+// A click comes to what lies below the mouse. Handlers may have moved that since the button went down.
+void Checks::checkClick(const engine::ScriptMessage &click) {
+    OwnHeap own;
+    engine::Rect bounds;
+    if (click.object.type() == engine::valueType::layerReference ||
+        !CDBGETVALUE(own.call, click.object, engine::property::bounds, &bounds))
+        return;
+    std::string place = "bounds: ";
+    for (const int side : {bounds.left, bounds.top, bounds.right}) place += std::to_string(side) + ',';
+    place += std::to_string(bounds.bottom) + '\n';
+    const auto wasThere = [&](const auto &book) { return book.second.text.find(place) != place.npos; };
+    platform::Rect near{bounds.left, bounds.top, bounds.right, bounds.bottom};
+    constexpr int thickLine = 8; // reaches out of the bounds
+    platform::InflateRect(near, engine::pixelsAcross(thickLine), engine::pixelsDown(thickLine));
+    if (!PtInRect(near, click.a.point()) && std::ranges::any_of(books_, wasThere))
+        clickFault_ = "A click has pressed something else than what lies below it";
 }
 
 std::string faultInFiles() {

@@ -73,7 +73,7 @@ printed
     {click}
     key Alt+{letter}|{click}|{dialog}
     key Alt+{letter}|key Alt+{letter}|{click}|{dialog}
-    key Enter|key Enter|type "{name}.pdf"|key Enter|key Enter
+    key Enter|type "{name}.pdf"|key Enter|key Enter
     script {statement}
 editing
     {choosing}|{command}|key Ctrl+Z|key Ctrl+Z
@@ -142,6 +142,7 @@ click
     dblclick {spot}
     rclick {spot}
     press {spot}|move {spot}|release {spot}
+    script draw button from 300,300 to 2700,1300; borderStyle of selection = checkBox; name of selection = "box"|press 60 70|script enabled of button "box" = {logical}|release 60 70
     move {spot}
 writing
     click {spot}|type "{letters}"
@@ -149,6 +150,22 @@ writing
     script focus = {textClass} "{name}"|key Ctrl+A|{menu}
     script select {textPart} of text of {textClass} "{name}"|{menu}
     script select {textPart} of text of {textClass} "{name}"|type "{letters}"|key Ctrl+Z
+    {entering}|{correcting}
+    {entering}|{correcting}
+    {entering}|{correcting}|{correcting}
+entering
+    click {spot}
+    key Tab
+    script focus = {textClass} "{name}"
+correcting
+    key Ctrl+A|key Delete|type "{letters}"|key Ctrl+Z
+    key Ctrl+A|key Delete|click {spot}|key Ctrl+Z
+    key Ctrl+A|key Ctrl+C|key {arrow}|type "{letters}"
+    dblclick {spot}|key Delete|type "{letters}"|key Ctrl+Z
+    dblclick {spot}|type "{letters}"
+    type "{letters}"|type "{letters}"|key Back|key Back|key Back
+    key Ctrl+End|type "{letters}"|key Home|key End
+    key Next|key Next|key {arrow}|type "{letters}"
 dialog
     key Enter
     key Enter
@@ -232,9 +249,13 @@ script
     wait 100
     script sysSuspend = {logical}
 handler
+    {turningList}
     script script of {thing} = "to handle {event}" & CRLF & "{"statement}" & CRLF & "end"
     script script of {thing} = "to handle {event}" & CRLF & "{"statement}" & CRLF & "forward" & CRLF & "end"
     script script of this book = "to handle {event}" & CRLF & "{"statement}" & CRLF & "forward" & CRLF & "end"
+turningList
+    script draw field from 300,300 to 2700,1300; fieldType of selection = singleSelect; text of selection = {text}; script of selection = "to handle buttonUp" & CRLF & "{"statement}" & CRLF & "end"|click 60 70
+    script draw field from 300,300 to 2700,1300; fieldType of selection = singleSelect; text of selection = {text}; script of selection = "to handle buttonUp" & CRLF & "go to page {pageNumber}" & CRLF & "end"|click 60 70
 event
     buttonClick
     destroy
