@@ -500,7 +500,7 @@ void Checks::checkTexts(const std::string &step) {
         const Scrolled before = known == texts_.end() ? now : known->second;
         const bool isOnPurpose = known == texts_.end() || speaksOfScrolling || step == "key Next" ||
                                  (isByMouse && engine::hasScrollBar(text.field()));
-        now.wasFree = isOnPurpose ? now.free : now.hidden == before.hidden ? before.wasFree : 0;
+        now.wasFree = isOnPurpose ? now.free : now.hidden <= before.hidden ? before.wasFree : 0;
         if (now.isTooFar()) report("Words are out of sight though there is room");
 
         const engine::TextEdit *const edit = text.edit();
@@ -510,7 +510,9 @@ void Checks::checkTexts(const std::string &step) {
         if (selected.to > shownPosition(text, text.length())) return; // by a script, where nobody sees it
         writing = Writing{place, std::string(text.characters()), edit->caret, selected};
         const platform::Point mouse = app::mouseOnPage(viewer);
-        if (step.starts_with("dblclick ") && wentLettersToPage_ && !hasHandlers() &&
+        // Else the click has come to something that lies above the text.
+        const bool isPicked = !writing_ || writing_->selected != selected;
+        if (step.starts_with("dblclick ") && isPicked && wentLettersToPage_ && !hasHandlers() &&
             PtInRect(text.area(), mouse) && !isPickedAt(text, mouse.y - text.area().top + before.hidden))
             report("A double click has picked something else");
         if (!isKey || !writing_ || writing_->place != place) return;
