@@ -321,7 +321,7 @@ Reference focusOfNewPage(CallRecord &call, Client client, Value button) {
         const Target target(call, object);
         if (!target || !isTextClass(classOf(target.record()))) return anything;
         const auto &text = *reinterpret_cast<const data::Field *>(target.record());
-        if (isActivated(text) || text.textFlags & textFlag::list) return anything;
+        if (isActivated(text)) return anything;
         if (focusKindFor(CDBQUERYVALUE(call, object)) == focusKind::onPage) return textOfPage;
         // What is written into another text of the background stands on all its pages.
         return classOf(&text) == objectClass::RecordField ? recordText : anything;
